@@ -1,10 +1,20 @@
-import { commandGroup, eventGroup, LOCAL_MODEL, MINUTE, takes } from '#shared/commands/declare';
+import {
+  carries,
+  commandGroup,
+  eventGroup,
+  LOCAL_MODEL,
+  MINUTE,
+  takes,
+} from '#shared/commands/declare';
 import { draftRequestSchema, modelChoice } from '#shared/commands/inputs/draft-request';
 import { z } from '#shared/commands/schema-language';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import type { ClarifyQuestion } from '#shared/workflow/drafting/clarify-questions';
 
-export const events = eventGroup({});
+export const events = eventGroup({
+  /** Why a draft takes longer, tagged with its operation; an empty text when that is over. */
+  workflowDraftProgress: carries<{ readonly operationId: string; readonly message: string }>(),
+});
 
 /**
  * Workflows written and changed by AI. None of these commands stores anything. A model is asked up to
@@ -21,9 +31,12 @@ export const contracts = () => ({
   clarify: takes(() => z.object({ prompt: z.string().min(1), ...modelChoice() })).answers<{
     readonly questions: readonly ClarifyQuestion[];
   }>(),
-  /** `answers` are the user's, by the ids of the questions. The definition passes every rule. */
+  /** `answers` are the user's, by the questions. The definition passes every rule. */
   generate: takes(() =>
-    draftRequestSchema().extend({ answers: z.record(z.string(), z.string()).optional() }),
+    draftRequestSchema().extend({
+      answers: z.record(z.string(), z.string()).optional(),
+      operationId: z.string().max(160).optional(),
+    }),
   ).answers<WorkflowDefinition>(),
   /** `current` is the definition as the editor holds it. The answer is its next version. */
   refine: takes(() =>

@@ -1,6 +1,6 @@
 import { Service, computed, inject, signal } from '@angular/core';
 
-import { IPC, type CommandChannel } from '#shared/channels';
+import { IPC, IPC_EVENTS, type CommandChannel } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { WorkflowSummary } from '#shared/records/workflow';
 import type { TaskStatus } from '#shared/task-status';
@@ -128,6 +128,13 @@ export class WorkflowStore {
   /** A new definition, which is not stored. */
   generate(input: InputOf<'workflow:generate'>, signal?: AbortSignal): Answer<'workflow:generate'> {
     return this.ipc.invoke(IPC.workflow.generate, input, signal);
+  }
+
+  /** Tells why a draft takes longer. Answers the function that ends the listening. */
+  onDraftProgress(
+    listener: (progress: { readonly operationId: string; readonly message: string }) => void,
+  ): () => void {
+    return this.ipc.on(IPC_EVENTS.workflowDraftProgress, listener);
   }
 
   /** A changed definition, which is not stored. */

@@ -4,13 +4,19 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
 import { cancellableSleep } from '../../core/cancellable-sleep';
 import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { countRateLimit } from './ai-metrics';
-import { chainFailure, classifyFailure, type ProviderAttemptFailure } from './attempt-failure';
+import {
+  chainFailure,
+  classifyFailure,
+  type ProviderAttemptFailure,
+  providerLabel,
+} from './attempt-failure';
 import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
 import { recordProviderError } from './provider-error-log';
 import {
@@ -34,6 +40,8 @@ export interface AiGatewayOptions {
   readonly rateLimitMode?: 'pause' | 'fail';
   /** How often a model is asked that fails for a moment. */
   readonly attempts?: number;
+  /** Hears why nothing comes for a while, and an empty text when the model is asked again. */
+  readonly onDelay?: (message: string) => void;
   /** Hears of it when another agent answered than the first of the chain. */
   readonly onStandIn?: (agent: ResolvedProvider, chosen: ResolvedProvider) => void;
   /** Hears of it when a model can't take all of what it was to read. */
@@ -126,6 +134,7 @@ async function askModel(
   }
   const { attempts = ENGINE_DEFAULTS.maxRetries } = options;
   for (let attempt = 1; ; attempt++) {
+    let reason = '';
     try {
       return { answer: await callProvider(provider, request, options) };
     } catch (error) {
@@ -139,8 +148,12 @@ async function askModel(
         const failure = noteFailure(provider, op, kind, message);
         return { failure, skipsProvider: next === 'next provider' };
       }
+      reason = `${providerLabel(provider)} did not answer: ${startOf(message, 300)}`;
     }
-    await cancellableSleep(ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000, options.signal);
+    const waitMs = ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000;
+    options.onDelay?.(`${reason} Orvane asks again in ${formatWait(waitMs)}.`);
+    await cancellableSleep(waitMs, options.signal);
+    options.onDelay?.('');
     if (options.signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
   }
 }

@@ -30,6 +30,7 @@ test('reads the named PDF, else the first that came with the prompt', async () =
     pdfText: path,
     results: { pdfText: path.slice(0, 4) },
   });
+  expect((await run({ pdfPath: '["attachments/a.txt","attachments/b.PDF"]' })).pdfText).toBe(path);
   expect((await run({ pdfPath: 'c.pdf', maxChars: 'all' })).pdfText).toBe(join(folder, 'c.pdf'));
   expect(context.lines.at(-1)).toMatch(
     /^info: Extracted \d+ characters from PDF \(\d+ page\(s\)\)\.$/,

@@ -24,7 +24,9 @@ export const handler: StepHandler = {
     const { bag, log, signal, workspaceDir } = context;
     const inputs = new StepInputs(step.inputs, context);
     const [first, ...others] = attachedPdfs(workspaceDir);
-    const path = inputs.textOr('pdfPath', 'PDF file', first);
+    const named = inputs.textOr('pdfPath', 'PDF file', first);
+    // "{{ input.files }}" names everything that was attached.
+    const path = named.startsWith('[') ? first : named;
     if (!path) {
       log.warn('No pdfPath provided and no attached PDF found; skipping PDF analysis.');
       markSkippedOutputs(step, context);
@@ -63,7 +65,7 @@ export const handler: StepHandler = {
     if (unreadScans) {
       tellLeftOut(context, `${unreadScans} of ${pages} pages are scans that were not read.`);
     }
-    if (!inputs.text('pdfPath') && others.length > 0) {
+    if (path === first && inputs.written('pdfPath') !== path && others.length > 0) {
       tellLeftOut(context, `Only ${path} was read, and not ${others.join(', ')}.`);
     }
   },

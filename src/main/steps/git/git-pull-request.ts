@@ -1,5 +1,6 @@
 import { remoteAddress } from '#node/git/reach-remote';
 import { asOperand, currentBranch } from '#node/git/repository';
+import { NonRetryableError } from '#shared/errors';
 import { withoutLogin } from '#shared/git/remote-address';
 
 import { stepResultKey } from '../../step-kit/result-keys';
@@ -46,7 +47,7 @@ export const handler: StepHandler = {
     const { name, variable, what, open } = PLATFORMS[platform];
     const token = resolveToken(inputs.text('token'), reference);
     if (!token) {
-      throw new Error(
+      throw new NonRetryableError(
         `Create pull request needs a ${name} access token. Provide one in the step's Token field or set the ${variable} environment variable.`,
       );
     }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 import { validateWorkflow } from '#shared/workflow/workflow-schema';
@@ -8,6 +9,7 @@ import {
   startModelServer,
   type ModelServer,
 } from '../../../../tests/peers/model-server/model-server';
+import { eventBus } from '../../core/event-bus';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { auditRepo } from '../../database/repos/audit-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
@@ -107,6 +109,23 @@ it('tells models of the databases that there are, and takes their names', async 
   expect(lastRequest()).toContain(
     '"DB1" is "Shop" (sqlite, read-only):\n- invoices (due date)\n"DB2" is "Gone"',
   );
+});
+
+it('says why a draft takes longer', async () => {
+  const told = vi.spyOn(eventBus, 'publish');
+  server.script.push({ status: 500 });
+  const left = new AbortController();
+  const draft = generateWorkflow({ prompt: 'Wait', operationId: 'one' }, left);
+  await vi.waitFor(() =>
+    expect(told).toHaveBeenCalledWith(IPC_EVENTS.workflowDraftProgress, {
+      operationId: 'one',
+      message: expect.stringMatching(
+        /^OPENAI \(llama3\.1:8b\) did not answer: .* asks again in 10s\.$/,
+      ),
+    }),
+  );
+  left.abort();
+  await expect(draft).rejects.toThrow();
 });
 
 it('gives up when the model does not get it right', async () => {

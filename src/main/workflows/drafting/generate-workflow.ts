@@ -1,3 +1,4 @@
+import { IPC_EVENTS } from '#shared/channels';
 import { messageOf, ValidationError } from '#shared/errors';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { assertWorkableSize } from '#shared/workflow/drafting/answer-size';
@@ -8,6 +9,7 @@ import {
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { recordAudit } from '../../audit/audit';
+import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
@@ -42,10 +44,13 @@ export async function clarifyWorkflow(
 export async function generateWorkflow(
   {
     answers,
+    operationId = '',
     ...request
   }: DraftRequest & {
-    /** The user's answers, by the ids of the questions. */
+    /** The user's answers, by the questions. */
     readonly answers?: Readonly<Record<string, string>>;
+    /** Whoever waits for the draft hears under it why it takes longer. */
+    readonly operationId?: string;
   },
   { signal }: DraftWait = {},
 ): Promise<WorkflowDefinition> {
@@ -56,7 +61,9 @@ export async function generateWorkflow(
     providers: providers.map(({ providerName, model }) => `${providerName}:${model ?? 'default'}`),
     hasDetails: details !== '',
   });
-  const gateway = createAiGateway(providers, { signal });
+  const onDelay = (message: string) =>
+    eventBus.publish(IPC_EVENTS.workflowDraftProgress, { operationId, message });
+  const gateway = createAiGateway(providers, { signal, onDelay });
   const surroundings = await describeSurroundings({ signal });
   const { workflow: raw } = await gateway.generateWorkflow(prompt, details, surroundings);
   assertWorkableSize(raw);

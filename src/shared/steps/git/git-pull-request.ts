@@ -25,7 +25,13 @@ export const facts: StepFacts = {
   ),
   forModels: {
     does: 'open a pull request for a branch that was pushed',
-    inputs: { title: 'Update the price list', body: '', sourceBranch: '', targetBranch: 'main' },
+    inputs: {
+      title: 'Update the price list',
+      body: '',
+      sourceBranch: '',
+      targetBranch: 'main',
+      token: '{{ secrets.GITHUB_TOKEN }}',
+    },
   },
   editor: {
     group: 'git',

@@ -31,6 +31,7 @@ export const HOW_STEPS_WORK = [
     'SQL never holds {{ }}: write :name in it, and the value into "parameters". A list that grows from run to run belongs into a database table; files are written anew by each run.',
     'An e-mail that starts the run is {{ input.message }}; its parts are {{ input.params.email.from }}, {{ input.params.email.subject }} and {{ input.params.email.body }}. EMAIL_SEND without "to" and "subject" answers it.',
     'EMAIL_SEND with "bodyFormat" "markdown" knows headings, lists and links. Tables need "html".',
+    'PDF_ANALYSIS without "pdfPath" reads the PDF that was attached to the run.',
     'Who has to approve something sees only the "message" of HUMAN_APPROVAL: put what it is about into it.',
     'BUILD_VERIFICATION repairs what fails by itself. With "maxRepairAttempts" "0" in its inputs and "continueOnFailure": true beside them it only tests, and later steps read results.buildOk.',
     'A workflow has no schedule and no trigger. Say in its description what should start it, as in "Needs a scheduled task: every Monday" or "Needs an e-mail trigger".',

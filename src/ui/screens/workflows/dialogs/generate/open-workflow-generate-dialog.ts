@@ -33,6 +33,7 @@ export function openWorkflowGenerateDialog(
     skipClarifyKey: 'qx.gen.skipClarify',
     clarify: (request, signal) => workflows.clarify(request, signal),
     generate: (request, signal) => workflows.generate(request, signal),
+    onProgress: (listener) => workflows.onDraftProgress(listener),
     // The signal has ended it.
     cancel: () => Promise.resolve(),
   });
