@@ -23,6 +23,8 @@ export interface Share {
 /** In rows of the dashboard. */
 const USUAL_HEIGHT = 4;
 
+const OTHER = 'Other';
+
 /** More than these can't be told apart. */
 const MOST_SLICES = 8;
 
@@ -34,14 +36,17 @@ export function shares(data: WidgetQueryResult | undefined, missing: string): re
     name: valueText(row[dimensions[0] ?? 'category'] ?? missing),
     value: toChartNumber(row[metrics[0] ?? 'value']) ?? 0,
   }));
-  return metadata?.rest ? [...shown, { name: 'Other', value: metadata.rest }] : shown;
+  return metadata?.rest ? [...shown, { name: OTHER, value: metadata.rest }] : shown;
 }
 
 function slices(all: readonly Share[]): readonly Share[] {
   if (all.length <= MOST_SLICES) return all;
-  const ordered = all.toSorted((a, b) => b.value - a.value);
-  const rest = ordered.slice(MOST_SLICES - 1).reduce((sum, { value }) => sum + value, 0);
-  return [...ordered.slice(0, MOST_SLICES - 1), { name: 'Other', value: rest }];
+  const largest = all
+    .filter(({ name }) => name !== OTHER)
+    .toSorted((a, b) => b.value - a.value)
+    .slice(0, MOST_SLICES - 1);
+  const sumOf = (parts: readonly Share[]) => parts.reduce((sum, { value }) => sum + value, 0);
+  return [...largest, { name: OTHER, value: sumOf(all) - sumOf(largest) }];
 }
 
 export const pieOptions: ChartKind = ({ widget, data, look, isNarrow }) => {

@@ -62,7 +62,7 @@ export function progressOf(
   styles: `
     :host {
       display: grid;
-      align-content: center;
+      align-content: start;
       gap: var(--qx-space-2);
       min-height: 100%;
     }
