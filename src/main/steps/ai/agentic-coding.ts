@@ -32,7 +32,11 @@ export const handler: StepHandler = {
   async execute(step, context) {
     const inputs = new StepInputs(step.inputs, context);
     const { task, bag, log } = context;
-    const goal = inputs.text('goal') || bag.prompt || task.prompt || task.description || task.name;
+    const goal = inputs.textOr(
+      'goal',
+      'Goal',
+      bag.prompt || task.prompt || task.description || task.name,
+    );
     const [provider] = context.providers;
     const policy = agentPermissionPolicy({
       providerId: provider?.id,

@@ -143,7 +143,7 @@ class Swarm {
   async #work(): Promise<SwarmWork> {
     const inputs = this.#inputs;
     return {
-      task: inputs.text('task') || inputs.text('prompt') || promptOf(this.#context),
+      task: inputs.textOr('task', 'Task', inputs.textOr('prompt', 'Task', promptOf(this.#context))),
       workflowContext: inputs.isOn('includeContext')
         ? truncateForPrompt(await contextString(this.#context))
         : '',

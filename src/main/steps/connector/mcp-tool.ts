@@ -1,4 +1,5 @@
 import { assertTextArguments } from '#shared/connectors/text-arguments';
+import { apiErrorDetail } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
 import type { ConnectorSource, ConnectorTool } from '#shared/records/connector';
 import {
@@ -16,7 +17,7 @@ import { findWorkspaceConnectorTool } from '../../integrations/tools/workspace-t
 import { mcpManager } from '../../mcp/mcp-manager';
 import { isRefusal, readForGood } from '../../step-kit/final-failure';
 import { stepOutputKey } from '../../step-kit/result-keys';
-import { failIfStopped } from '../../step-kit/run-turn';
+import { failIfStopped, tellLeftOut } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { secretsOf } from '../../step-kit/templates/render-template';
@@ -130,10 +131,17 @@ const RUN: Readonly<Record<ConnectorSource, RunTool>> = {
 
   async api(call, context) {
     const answer = await ask(call, context);
+    if (isRecord(answer) && recordOf(answer.pagination).limitReached === true) {
+      tellLeftOut(
+        context,
+        `${call.tool.connectorName} has more entries than these: the limits of "${call.tool.name}" ended the list.`,
+      );
+    }
     if (!isRecord(answer) || answer.ok !== false || call.inputs.isOff('failOnHttpError')) return;
     const { connectorName, name } = call.tool;
     const status = Number(answer.status);
-    const failure = `${connectorName} · ${name} returned HTTP ${status || 'error'}.`;
+    const detail = apiErrorDetail(answer.body);
+    const failure = `${connectorName} · ${name} returned HTTP ${status || 'error'}${detail ? `: ${detail}` : '.'}`;
     throw isRefusal(status) ? new NonRetryableError(failure) : new Error(failure);
   },
 
