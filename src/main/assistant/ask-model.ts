@@ -20,7 +20,7 @@ import { preparePromptAttachment } from '../tasks/attachments/extract-text';
 import { showAnswer } from './answer-stream';
 import { resolveConnectorCalls } from './connector-calls';
 import { availableAssistantTools } from './connector-tools';
-import { type HistoryMessage, boundedHistory } from './history';
+import { type HistoryMessage, boundedHistory, withAnswers } from './history';
 import { instructionsFor } from './instructions';
 import type { KnowledgeScope } from './knowledge-scope';
 import { seeingProviders } from './turn-providers';
@@ -99,7 +99,7 @@ export async function askModel(
   const earlierFiles = earlier.flatMap((each) => each.files ?? []);
   const messages: AiChatMessage[] = [
     { role: 'system', content: instructions },
-    ...boundedHistory(earlier),
+    ...withAnswers(boundedHistory(earlier)),
     {
       role: 'user',
       content: buildUserMessage({ message, files: told, earlierFiles, isLocal, mentions }),

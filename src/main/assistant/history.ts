@@ -12,6 +12,8 @@ const MAX_HISTORY_CHARS = 10_000;
 const MAX_WHOLE_CHARS = 60_000;
 const PAGE = /```html|<!doctype html|<html/i;
 
+const NO_ANSWER = '(This question was given up before its answer.)';
+
 export interface HistoryMessage extends Pick<AssistantMessage, 'role' | 'content'> {
   /** What its files say. */
   readonly files?: string | undefined;
@@ -63,4 +65,13 @@ export function boundedHistory(messages: readonly HistoryMessage[]): HistoryMess
     if (text) kept.push({ role, content: text });
   }
   return kept.toReversed();
+}
+
+/** A model that reads two questions in a row answers both. */
+export function withAnswers(messages: readonly HistoryMessage[]): HistoryMessage[] {
+  return messages.flatMap((message, index) =>
+    message.role === 'user' && messages[index + 1]?.role !== 'assistant'
+      ? [message, { role: 'assistant', content: NO_ANSWER }]
+      : [message],
+  );
 }
