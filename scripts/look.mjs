@@ -96,7 +96,7 @@ async function takePictures(names, { width, mode, size }) {
     try {
       return { ok: true, data: await answers[channel]?.(payload) };
     } catch (error) {
-      return { ok: false, error: { code: 'HANDLER_ERROR', message: error.message } };
+      return { ok: false, error: { code: error.code ?? 'HANDLER_ERROR', message: error.message } };
     }
   });
   const page = await context.newPage();

@@ -10,6 +10,7 @@ import { installationReceiptForResource } from '../records/installation-receipts
 import { openStandaloneWindow } from '../window/standalone-window';
 import { dashboardQueryEngine, type WidgetQueryContext } from './queries/query-engine';
 import { RunningQueries } from './queries/running-queries';
+import { allowSource, isFromMarketplace } from './sources/marketplace-widgets';
 
 const log = createLogger('dashboard-service');
 
@@ -45,12 +46,13 @@ export const dashboardService = {
       );
     }
     if (!valid) throw new Error(`Invalid dashboard definition: ${errors.join(', ')}`);
+    const isFromElsewhere = byMarketplace || (id !== undefined && isFromMarketplace(id));
     const stored = dashboardRepo.upsert({
       ...input,
       id: id || newDashboardId(),
       name: input.name || sanitized.name,
       category: input.category || sanitized.category,
-      definition: sanitized,
+      definition: { ...sanitized, ...(isFromElsewhere && { fromMarketplace: true }) },
     });
     log.info(`Dashboard upserted successfully: ${stored.id} ("${stored.name}")`);
     return stored;
@@ -58,9 +60,9 @@ export const dashboardService = {
 
   delete: dashboardRepo.delete,
 
-  /** A copy belongs to the user, whoever published its source. */
+  /** A copy belongs to the user, whoever published its source. It still asks before it does much. */
   duplicate(id: string, newName?: string): DashboardDefinition {
-    const copy = dashboardRepo.duplicate(id, newName);
+    const copy = dashboardRepo.duplicate(id, newName, isFromMarketplace(id));
     if (copy) return copy;
     throw new Error(`Dashboard with ID "${id}" could not be found to duplicate.`);
   },
@@ -88,8 +90,12 @@ export const dashboardService = {
     cancelled: runningQueries.cancel(scope, requestId),
   }),
 
-  discoverSchema: (dataSource: object, signal?: AbortSignal) =>
-    dashboardQueryEngine.discoverSchema(normalizeDataSource(dataSource), signal),
+  discoverSchema: (dataSource: object, signal?: AbortSignal, dashboardId?: string) =>
+    dashboardQueryEngine.discoverSchema(normalizeDataSource(dataSource), signal, dashboardId),
+
+  /** Lets the widgets of a marketplace dashboard use a source, from now on and on this computer. */
+  allowSource: (dashboardId: string, dataSource: object): void =>
+    allowSource(dashboardId, normalizeDataSource(dataSource)),
 
   /** Shows a dashboard in a window of its own. `query` is that of its address. */
   openWindow(id: string, query?: string): { readonly opened: true } {

@@ -226,6 +226,18 @@ test('a tool of an MCP server gives the records in its answer', async () => {
   expect(await rowsOf(weather, { location: 'Chicago', colour: 'red' })).toMatchObject([
     { temperature: expect.anything() },
   ]);
+  const stranger = dashboardService.upsert({ name: 'S', definition: { fromMarketplace: true } });
+  const sent = dashboardService.queryData(
+    { ...source, operation: 'gzip-file-as-resource' },
+    {},
+    'table',
+    {
+      dashboardId: stranger.id,
+    },
+  );
+  await expect(sent).rejects.toThrow(
+    'call “gzip-file-as-resource” of “Everything” at each refresh',
+  );
   await expect(rowsOf({ ...source, operation: 'echo' })).rejects.toThrow(/"echo"|message/);
   const sum = { ...source, operation: 'get-sum', parameters: { a: '2', b: '{{ filters.b }}' } };
   expect(JSON.stringify(await rowsOf(sum, { b: 3 }))).toContain('The sum of 2 and 3 is 5.');
@@ -242,4 +254,41 @@ test('a list is found wherever MCP servers put it', () => {
   for (const result of [{ content }, { content, structuredContent: { result: list } }]) {
     expect(contentOf(result, 'list')).toEqual(list);
   }
+});
+
+test('a dashboard from the marketplace, or a copy, asks before it reaches for more', async () => {
+  const id = 'DS1';
+  const definition = { widgets: [] };
+  dashboardService.upsert({ id, name: 'Figures', definition }, { byMarketplace: true });
+  const edited = dashboardService.upsert({ id, name: 'Mine', definition });
+  const copy = dashboardService.duplicate(edited.id);
+  const own = dashboardService.upsert({ name: 'Own', definition });
+  writeFileSync(join(folder, 'salaries.json'), '[{"a":1}]');
+  const ask = (dataSource: object, dashboardId: string) =>
+    dashboardService.queryData(dataSource, {}, 'table', { dashboardId });
+
+  const wanted = {
+    'read the file “': { sourceType: 'json', filePath: join(folder, 'salaries.json') },
+    'with your conversations': { sourceType: 'sql', sqlQuery: 'SELECT * FROM settings' },
+    'read the table “settings”': { sourceType: 'internal', connectorId: 'settings' },
+    'send a POST request to': json('/refund', { requestMethod: 'POST' }),
+  };
+  for (const [message, source] of Object.entries(wanted)) {
+    const refusal = {
+      code: 'DASHBOARD_SOURCE_NOT_ALLOWED',
+      message: expect.stringContaining(message),
+    };
+    await expect(ask(source, id)).rejects.toMatchObject(refusal);
+    await expect(ask(source, copy.id)).rejects.toMatchObject(refusal);
+    await expect(dashboardService.discoverSchema(source, undefined, id)).rejects.toThrow(message);
+    expect(requests).toEqual([]);
+    await ask(source, own.id);
+    requests = [];
+    dashboardService.allowSource(id, source);
+    await ask(source, id);
+    await expect(ask(source, copy.id)).rejects.toMatchObject(refusal);
+    requests = [];
+  }
+  await ask(json('/a'), copy.id);
+  await ask({ sourceType: 'internal', connectorId: 'tasks' }, copy.id);
 });

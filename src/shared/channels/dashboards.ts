@@ -27,6 +27,7 @@ export const commands = commandGroup('dashboards', {
   queryData: { timeLimit: 5 * MINUTE },
   cancelQuery: {},
   discoverSchema: { timeLimit: 2 * MINUTE },
+  allowSource: {},
   aiClarify: { needs: 'agent', timeLimit: 3 * MINUTE },
   aiGenerate: { needs: 'agent', timeLimit: 10 * MINUTE },
   aiRefine: { needs: 'agent', timeLimit: 3 * MINUTE },
@@ -43,6 +44,9 @@ const objectSchema = <Value extends object>() =>
 
 /** What a file is called, without its ending. */
 const fileNameSchema = () => z.string().min(1).max(200);
+
+/** The stored dashboard that a source belongs to: one from the marketplace may not do everything. */
+const dashboardIdSchema = () => z.string().min(1).max(240);
 
 const requestIdSchema = () => z.string().min(1).max(100);
 
@@ -123,14 +127,25 @@ export const contracts = () => ({
       /** The values of the dashboard's filters, by their keys. */
       globalFilterValues: z.record(z.string(), z.unknown()).optional(),
       requestId: requestIdSchema().optional(),
+      dashboardId: dashboardIdSchema().optional(),
     }),
   ).answers<WidgetQueryResult>(),
   cancelQuery: takes(() => z.object({ requestId: requestIdSchema() })).answers<{
     readonly cancelled: boolean;
   }>(),
   discoverSchema: takes(() =>
-    z.object({ dataSource: objectSchema<Partial<WidgetDataSource>>() }),
+    z.object({
+      dataSource: objectSchema<Partial<WidgetDataSource>>(),
+      dashboardId: dashboardIdSchema().optional(),
+    }),
   ).answers<{ readonly fields: readonly SchemaField[] }>(),
+  /** Lets the widgets of a dashboard from the marketplace use a source that they have to ask for. */
+  allowSource: takes(() =>
+    z.object({
+      dashboardId: dashboardIdSchema(),
+      dataSource: objectSchema<Partial<WidgetDataSource>>(),
+    }),
+  ).answers<void>(),
   /** None when the description says all, or when no model could be asked. */
   aiClarify: takes(() => z.object({ prompt: z.string().min(1), ...modelChoice() })).answers<{
     readonly questions: readonly ClarifyQuestion[];

@@ -40,6 +40,8 @@ export interface DashboardDefinition {
   readonly widgets: readonly DashboardWidget[];
   /** Unset, the dashboard is listed unless another one leads to it. */
   readonly showInDashboardList?: boolean;
+  /** Somebody else made it, or what it is a copy of: the user is asked before it does more than read. */
+  readonly fromMarketplace?: true;
   readonly createdAt: string;
   readonly updatedAt: string;
 }

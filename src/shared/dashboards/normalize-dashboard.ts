@@ -40,6 +40,7 @@ export function normalizeDashboard(raw: unknown): DashboardDefinition {
     ...(typeof given.showInDashboardList === 'boolean' && {
       showInDashboardList: given.showInDashboardList,
     }),
+    ...(given.fromMarketplace === true && { fromMarketplace: true }),
     createdAt: textOf(given.createdAt) ?? time.toISOString(),
     updatedAt: textOf(given.updatedAt) ?? time.toISOString(),
   };

@@ -1,6 +1,9 @@
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 
-type SourceErrorCode = 'DASHBOARD_CONNECTOR_MISSING' | 'DASHBOARD_SOURCE_NOT_CONFIGURED';
+type SourceErrorCode =
+  | 'DASHBOARD_CONNECTOR_MISSING'
+  | 'DASHBOARD_SOURCE_NOT_CONFIGURED'
+  | 'DASHBOARD_SOURCE_NOT_ALLOWED';
 
 /** A widget whose source has to be installed or set up first. */
 export class DashboardSourceError extends Error {

@@ -93,7 +93,7 @@ export class DashboardAlertMonitor {
         dataSource,
         applyDashboardFilters(query, filterBindings, globalFilterValues, dashboard.globalFilters),
         type,
-        { globalFilterValues },
+        { globalFilterValues, dashboardId: dashboard.id },
       );
       if (result.type !== 'scalar' || hasNoValue(result, query)) return undefined;
       const rule = matchThreshold(result.value, displayOptions.thresholds);

@@ -20,6 +20,8 @@ export interface WidgetQueryContext {
   /** The values of the dashboard's filters, by their keys. */
   readonly globalFilterValues?: GlobalFilterValues | undefined;
   readonly abortSignal?: AbortSignal | undefined;
+  /** The stored dashboard that the widget is in. */
+  readonly dashboardId?: string | undefined;
 }
 
 /** Reads the source of a widget and computes what the widget shows. */
@@ -28,7 +30,7 @@ export const dashboardQueryEngine = {
     dataSource: WidgetDataSource,
     query: WidgetQuery,
     widgetType: string,
-    { globalFilterValues = {}, abortSignal: signal }: WidgetQueryContext = {},
+    { globalFilterValues = {}, abortSignal: signal, dashboardId }: WidgetQueryContext = {},
   ): Promise<WidgetQueryResult> {
     if (isStaticWidget(widgetType)) {
       return { type: 'records', columns: [], rows: [], totalRows: 0, page: 1, pageSize: 0 };
@@ -37,6 +39,7 @@ export const dashboardQueryEngine = {
     const { data, rowLimit, openArguments } = await readSource(dataSource, {
       filterValues: globalFilterValues,
       signal,
+      dashboardId,
     });
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
     const result = await computeWidget({ data, query: filtered, widgetType }, signal);
@@ -71,6 +74,7 @@ export const dashboardQueryEngine = {
   async discoverSchema(
     dataSource: WidgetDataSource,
     signal?: AbortSignal,
+    dashboardId?: string,
   ): Promise<{ readonly fields: readonly SchemaField[] }> {
     const { sourceType, connectorId, parameters } = dataSource;
     // Those that take their values from filters have none here.
@@ -78,6 +82,7 @@ export const dashboardQueryEngine = {
     const { data, columns = [] } = await readSource(dataSource, {
       filterValues: Object.fromEntries(written),
       signal,
+      dashboardId,
       isProbe: true,
     });
     const fields = await compute('describe', { data }, signal);

@@ -8,6 +8,7 @@ import { apiIntegrationService } from '../../integrations/api-integration-servic
 import { findEndpointTool } from '../../integrations/runtime/find-tool';
 import { assertWanted } from '../queries/query-cancelled';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
+import { assertAllowed } from './marketplace-widgets';
 import type { SourceAnswer, SourceContext } from './source-answer';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
@@ -17,8 +18,9 @@ import { openArguments, resolveParameters, withFilters, withLists } from './tool
 /** Calls an endpoint of an imported API. */
 export async function readApi(
   source: WidgetDataSource,
-  { filterValues, signal, isProbe = false }: SourceContext,
+  context: SourceContext,
 ): Promise<SourceAnswer> {
+  const { filterValues, signal, isProbe = false } = context;
   const integration =
     apiIntegrationService.get(source.connectorId) ??
     apiIntegrationService.get(resolveWidgetConnectorId(source) ?? '');
@@ -28,6 +30,9 @@ export async function readApi(
 
   const { tool, endpoint } = findEndpointTool(integration, source.operation.trim());
   assertMethodReads(tool.http.method);
+  if (!isHarmlessMethod(tool.http.method)) {
+    assertAllowed(source, context, `call “${tool.name}” of “${integration.name}” at each refresh`);
+  }
   const resolved = Object.entries(resolveParameters(source.parameters, filterValues));
   // A filter without a value asks for nothing.
   const own = Object.fromEntries(resolved.filter(([, value]) => value !== ''));

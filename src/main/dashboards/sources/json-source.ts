@@ -9,6 +9,7 @@ import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-red
 import { megabytes, readResponseTextCapped } from '../../http/read-response';
 import { redactUrlForLog } from '../../http/redact-url';
 import { assertWanted } from '../queries/query-cancelled';
+import { assertAllowed } from './marketplace-widgets';
 import type { SourceAnswer, SourceContext } from './source-answer';
 import { assertMethodReads, isHarmlessMethod } from './request-methods';
 import { sharedRequest } from './shared-request';
@@ -44,6 +45,7 @@ async function textOf(source: WidgetDataSource, context: SourceContext): Promise
   const values = { ...parameters, ...context.filterValues };
   if (mode === 'url' && requestUrl) return fetchText(source, values, context);
   if (mode === 'file' && filePath) {
+    assertAllowed(source, context, `read the file “${filePath.trim()}”`);
     return readText(resolveTemplateVariables(filePath.trim(), values, inFilePath));
   }
   if (rawJson) {
@@ -56,13 +58,19 @@ async function textOf(source: WidgetDataSource, context: SourceContext): Promise
 }
 
 async function fetchText(
-  { requestUrl = '', requestMethod = 'GET', requestHeaders }: WidgetDataSource,
+  source: WidgetDataSource,
   values: TemplateParameters,
-  { signal, isProbe = false }: SourceContext,
+  context: SourceContext,
 ): Promise<JsonText> {
+  const { requestUrl = '', requestMethod = 'GET', requestHeaders } = source;
+  const { signal, isProbe = false } = context;
   const method = requestMethod.toUpperCase();
   assertMethodReads(method);
   const url = addressOf(requestUrl.trim(), values, isProbe && isHarmlessMethod(method));
+  if (!isHarmlessMethod(method)) {
+    const address = redactUrlForLog(url);
+    assertAllowed(source, context, `send a ${method} request to “${address}” at each refresh`);
+  }
   const headers = Object.fromEntries(
     Object.entries(requestHeaders ?? { Accept: 'application/json' }).map(([name, value]) => [
       name,

@@ -1,10 +1,13 @@
+import { permissionFromMcpAnnotations } from '#shared/connectors/tool-permission';
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 import { isRecord } from '#shared/dashboards/record-value';
+import type { McpServerTool } from '#shared/records/mcp-server';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { normalizeToolArgument } from '../../integrations/runtime/tool-arguments';
 import { mcpManager } from '../../mcp/mcp-manager';
 import { noConnector, resolveWidgetConnectorId } from './installed-connectors';
+import { assertAllowed, isFromMarketplace } from './marketplace-widgets';
 import type { SourceAnswer, SourceContext } from './source-answer';
 import {
   declaredType,
@@ -17,8 +20,9 @@ import {
 /** Calls a tool of an MCP server. */
 export async function readMcpTool(
   source: WidgetDataSource,
-  { filterValues, signal }: SourceContext,
+  context: SourceContext,
 ): Promise<SourceAnswer> {
+  const { filterValues, signal } = context;
   const { operation, parameters, sheetColumns } = source;
   const serverId = resolveWidgetConnectorId(source, mcpManager.list());
   if (!serverId) throw noConnector(source);
@@ -27,6 +31,7 @@ export async function readMcpTool(
   const tool = mcpManager
     .tools()
     .find((offered) => offered.serverId === serverId && offered.name === operation);
+  assertToolAllowed(source, context, tool);
   const given = resolveParameters(parameters, filterValues);
   const open = openArguments(given, filterValues, tool?.inputSchema);
   const result = await mcpManager.executeTool(
@@ -39,6 +44,27 @@ export async function readMcpTool(
     data: { kind: 'answer', answer: contentOf(result, operation), shaping: { sheetColumns } },
     openArguments: open,
   };
+}
+
+/** Nobody means to delete something again at each refresh. */
+function assertToolAllowed(
+  source: WidgetDataSource,
+  context: SourceContext,
+  tool: McpServerTool | undefined,
+): void {
+  const permission = permissionFromMcpAnnotations(tool?.annotations);
+  if (!tool || permission === 'read') return;
+  const name = `“${tool.name}” of “${tool.serverName}”`;
+  if (
+    permission === 'destructive' &&
+    context.dashboardId &&
+    isFromMarketplace(context.dashboardId)
+  ) {
+    throw new Error(
+      `This Marketplace widget wants to call ${name}, which can delete data. Orvane never does that for a widget.`,
+    );
+  }
+  assertAllowed(source, context, `call ${name} at each refresh`);
 }
 
 /** Widgets have their parameters as text, and servers take no "10" for a number. */

@@ -45,7 +45,8 @@ export const internalTableFields = (entity: string): SchemaField[] =>
     return { key, label: humanizeFieldName(key), dataType: dataTypeOf(field) };
   });
 
-const isRecordEntity = (entity: string) => Object.hasOwn(ENTITIES, entity);
+/** Whether a table is there for widgets. All others are read by those who know what is in them. */
+export const isRecordEntity = (entity: string): boolean => Object.hasOwn(ENTITIES, entity);
 
 const tableOf = (entity: string) =>
   TABLES.find(({ name }) => name === (isRecordEntity(entity) ? ENTITIES[entity] : entity));

@@ -3,7 +3,8 @@ import type { WidgetDataSource } from '#shared/dashboards/definition';
 import { readApi } from './api-source';
 import { readJson } from './json-source';
 import { readMcpTool } from './mcp-source';
-import { ownTable } from './own-records';
+import { assertAllowed } from './marketplace-widgets';
+import { isRecordEntity, ownTable } from './own-records';
 import type { SourceContext, SourceAnswer } from './source-answer';
 import { readSqlSource } from './sql-source';
 
@@ -13,7 +14,14 @@ type Reader = (
 ) => SourceAnswer | Promise<SourceAnswer>;
 
 const READERS: Readonly<Record<string, Reader>> = {
-  internal: ({ connectorId }) => ({ data: ownTable(connectorId) }),
+  internal(source, context) {
+    const { connectorId } = source;
+    const data = ownTable(connectorId);
+    if (!isRecordEntity(connectorId)) {
+      assertAllowed(source, context, `read the table “${connectorId}” of Orvane's own database`);
+    }
+    return { data };
+  },
   api: readApi,
   mcp: readMcpTool,
   sql: readSqlSource,

@@ -5,6 +5,8 @@ export interface SourceContext {
   /** The values of the dashboard's filters, by their keys. */
   readonly filterValues: GlobalFilterValues;
   readonly signal?: AbortSignal | undefined;
+  /** The dashboard that asks, if it is stored. */
+  readonly dashboardId?: string | undefined;
   /**
    * Only the fields are of interest: a few records do, and what has no value gets one where nothing
    * can come of it.

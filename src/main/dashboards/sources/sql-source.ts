@@ -9,6 +9,7 @@ import { sqlParts } from '../../data-sources/sql/lexer';
 import { type CompiledSql, compileNamedSql } from '../../data-sources/sql/named-parameters';
 import { compileSqlTemplates, type SqlTemplateValue } from '../../data-sources/sql/templates';
 import { getRawDb } from '../../database/client';
+import { assertAllowed } from './marketplace-widgets';
 import type { SourceAnswer, SourceContext } from './source-answer';
 import { resolveTemplateToken, type TemplateParameters } from './template-values';
 
@@ -16,10 +17,18 @@ const PROBE_ROWS = 10;
 
 /** Runs a statement on a saved connection, on a SQLite file, or on Orvane's own database. */
 export async function readSqlSource(
-  { sqlQuery = '', parameters, connectionId, databasePath }: WidgetDataSource,
-  { filterValues, signal, isProbe }: SourceContext,
+  source: WidgetDataSource,
+  context: SourceContext,
 ): Promise<SourceAnswer> {
+  const { sqlQuery = '', parameters, connectionId, databasePath } = source;
+  const { filterValues, signal, isProbe } = context;
   if (!sqlQuery.trim()) throw new Error('No SQL query provided for SQL data source.');
+  if (!connectionId) {
+    const file = isOwnDatabase(databasePath)
+      ? "Orvane's own database, with your conversations and settings"
+      : `the file “${databasePath?.trim()}”`;
+    assertAllowed(source, context, `read ${file}`);
+  }
   const values = { ...parameters, ...filterValues };
   const bind = (engine: DatabaseEngine, sql: string) => compileDashboardSql(engine, sql, values);
   const options = { ...(signal && { signal }), ...(isProbe && { maxRows: PROBE_ROWS }) };
@@ -38,9 +47,11 @@ export async function readSqlSource(
   };
 }
 
+const isOwnDatabase = (databasePath = ''): boolean => /^(?:internal)?$/.test(databasePath.trim());
+
 function fileOf(databasePath = ''): string {
+  if (isOwnDatabase(databasePath)) return getRawDb().filePath;
   const path = databasePath.trim();
-  if (!path || path === 'internal') return getRawDb().filePath;
   if (!existsSync(path)) throw new Error(`Database file not found at path: "${path}"`);
   return path;
 }

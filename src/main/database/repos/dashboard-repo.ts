@@ -127,14 +127,18 @@ export const dashboardRepo = {
   delete: (id: string): boolean => getDb().delete(dashboards, { id }) > 0,
 
   /** Stores a copy, which leads to the same dashboards, and returns its definition. */
-  duplicate(id: string, newName?: string): DashboardDefinition | null {
+  duplicate(id: string, newName?: string, fromMarketplace = false): DashboardDefinition | null {
     const dashboard = dashboardRepo.get(id);
     return (
       dashboard &&
       dashboardRepo.upsert({
         id: newDashboardId(),
         name: newName || `${dashboard.name} (Copy)`,
-        definition: { ...dashboard, createdAt: now() },
+        definition: {
+          ...dashboard,
+          createdAt: now(),
+          ...(fromMarketplace && { fromMarketplace }),
+        },
       })
     );
   },

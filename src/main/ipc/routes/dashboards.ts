@@ -15,18 +15,21 @@ export const dashboardsRoutes = routesFor(channels, {
   delete: ({ id }) => dashboardService.delete(id),
   duplicate: ({ id, newName }) => dashboardService.duplicate(id, newName),
   queryData: (
-    { dataSource, query, widgetType, globalFilterValues, requestId },
+    { dataSource, query, widgetType, globalFilterValues, requestId, dashboardId },
     { window, signal },
   ) =>
     dashboardService.queryData(dataSource, query, widgetType, {
       globalFilterValues,
       requestId,
+      dashboardId,
       scope: window.id,
       abortSignal: signal,
     }),
   cancelQuery: ({ requestId }, { window }) => dashboardService.cancelQuery(requestId, window.id),
-  discoverSchema: ({ dataSource }, { signal }) =>
-    dashboardService.discoverSchema(dataSource, signal),
+  discoverSchema: ({ dataSource, dashboardId }, { signal }) =>
+    dashboardService.discoverSchema(dataSource, signal, dashboardId),
+  allowSource: ({ dashboardId, dataSource }) =>
+    dashboardService.allowSource(dashboardId, dataSource),
   export: (page, { window }) => exportDashboard(window, page),
   saveFile: (file, { window }) => saveWidgetData(window, file),
   aiClarify: dashboardDrafts.clarify,

@@ -15,7 +15,7 @@ import type { Task } from '#shared/records/task';
 import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
 import { type FilterOption, filterOptionsOf } from './filter-options';
-import { WidgetQueries } from './widget-queries';
+import { needsPermission, WidgetQueries } from './widget-queries';
 import { widgetUsesFilter } from './widget-uses-filter';
 
 /** The dashboard that the window shows, the values of its filters, and the data of its widgets. */
@@ -31,7 +31,7 @@ export class DashboardStore {
   };
   private readonly queries = new WidgetQueries(
     this.state.globalFilterValues,
-    () => this.state.activeDashboard()?.globalFilters ?? [],
+    this.state.activeDashboard,
   );
 
   readonly activeDashboard = this.state.activeDashboard.asReadonly();
@@ -122,6 +122,20 @@ export class DashboardStore {
     return this.queries.readOnce(widget);
   }
 
+  /** Others that wait for the same permission load too, and so do the choices of filters. */
+  async allowWidget(widgetId: string): Promise<void> {
+    const dashboard = this.activeDashboard();
+    const widget = dashboard?.widgets.find(({ id }) => id === widgetId);
+    if (!dashboard || !widget) return;
+    const { dataSource } = widget;
+    await this.ipc.invoke(IPC.dashboards.allowSource, { dashboardId: dashboard.id, dataSource });
+    if (this.activeDashboard()?.id !== dashboard.id) return;
+    for (const one of dashboard.widgets) {
+      if (needsPermission(this.widgetStates().get(one.id))) this.queries.run(one);
+    }
+    void this.loadFilterOptions(dashboard, () => this.activeDashboard()?.id === dashboard.id);
+  }
+
   refreshAllWidgets(): void {
     for (const widget of this.activeDashboard()?.widgets ?? []) this.queries.run(widget);
   }
@@ -156,7 +170,7 @@ export class DashboardStore {
 
   /** One after the other, beside the widgets. A filter whose source fails has no options. */
   private async loadFilterOptions(
-    { globalFilters }: DashboardDefinition,
+    { id, globalFilters }: DashboardDefinition,
     isLatest: () => boolean,
   ): Promise<void> {
     this.state.filterOptions.set(new Map());
@@ -168,6 +182,7 @@ export class DashboardStore {
           query: { metricFields: [], dimensionFields: [], filters: [], sort: [], limit: 1000 },
           widgetType: 'table',
           globalFilterValues: {},
+          dashboardId: id,
         })
         .catch(() => undefined);
       if (!isLatest()) return;

@@ -4,7 +4,6 @@ import { IPC } from '#shared/channels';
 import type {
   DashboardDefinition,
   DashboardWidget,
-  GlobalFilter,
   WidgetQuery,
 } from '#shared/dashboards/definition';
 import { type GlobalFilterValues, applyDashboardFilters } from '#shared/dashboards/filters';
@@ -22,6 +21,10 @@ export interface WidgetState {
   /** Tells what can be done about the error. */
   readonly errorCode?: string;
 }
+
+/** The user has to allow the widget to read its source. */
+export const needsPermission = (state: WidgetState | undefined): boolean =>
+  state?.errorCode === 'DASHBOARD_SOURCE_NOT_ALLOWED';
 
 interface Query {
   readonly widget: DashboardWidget;
@@ -51,7 +54,7 @@ export class WidgetQueries {
 
   constructor(
     private readonly filterValues: () => GlobalFilterValues,
-    private readonly filters: () => readonly GlobalFilter[],
+    private readonly dashboard: () => DashboardDefinition | undefined,
   ) {}
 
   isUnderWay(widgetId: string): boolean {
@@ -128,17 +131,19 @@ export class WidgetQueries {
 
   readOnce(widget: DashboardWidget, requestId?: string): Promise<WidgetQueryResult> {
     const globalFilterValues = this.filterValues();
+    const dashboard = this.dashboard();
     return this.ipc.invoke(IPC.dashboards.queryData, {
       dataSource: widget.dataSource,
       query: applyDashboardFilters(
         withMappedTime(widget),
         widget.filterBindings,
         globalFilterValues,
-        this.filters(),
+        dashboard?.globalFilters ?? [],
       ),
       widgetType: widget.type,
       globalFilterValues,
       ...(requestId && { requestId }),
+      dashboardId: dashboard?.id,
     });
   }
 

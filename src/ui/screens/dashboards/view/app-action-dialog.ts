@@ -45,6 +45,7 @@ const PATIENCE = 120_000;
         <qx-form-runtime
           [stickyActions]="true"
           runningLabel="Running…"
+          [appId]="app.id"
           [fields]="app.formFields"
           [layout]="app.formLayout"
           [prefill]="prefill"

@@ -92,6 +92,16 @@ const results = {
   },
 };
 
+const notAllowed = (deed) =>
+  Object.assign(new Error(`This Marketplace widget wants to ${deed}.`), {
+    code: 'DASHBOARD_SOURCE_NOT_ALLOWED',
+  });
+const refused = {
+  open: notAllowed('read the file “/home/ada/Documents/sales.db”'),
+  revenue: notAllowed('call “refund order” of “Shop” at each refresh'),
+  months: notAllowed("read Orvane's own database, with your conversations and settings"),
+};
+
 const answer = ({ requestId = '' }) => {
   const result = results[requestId.replace(/:\d+$/, '')];
   if (result instanceof Error) throw result;
@@ -103,6 +113,16 @@ export const address = '/dashboards/d1';
 
 export const looks = {
   content: { answers: full },
+  asks: {
+    answers: {
+      ...full,
+      'dashboards:queryData'(request) {
+        const refusal = refused[(request.requestId ?? '').replace(/:\d+$/, '')];
+        if (refusal) throw refusal;
+        return answer(request);
+      },
+    },
+  },
   expanded: {
     answers: full,
     act: async (page) => {

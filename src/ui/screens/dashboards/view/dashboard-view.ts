@@ -196,6 +196,10 @@ export default class DashboardViewComponent {
     void this.actions.run(event, id);
   }
 
+  protected allow({ id }: DashboardWidget): void {
+    void this.toasts.orTell('That did not work', () => this.store.allowWidget(id));
+  }
+
   protected expand({ id, title }: DashboardWidget): void {
     const run = (event: WidgetActionEvent) => this.actions.run(event, id);
     const config = { data: { widgetId: id, run }, ariaLabel: title };

@@ -2,6 +2,7 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject } from '@angular/core';
 
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { ToastService } from '../../../services/toast';
 import { DashboardStore } from '../dashboard-store';
 import { type WidgetActionEvent, WidgetHostComponent } from './widget-host';
 
@@ -22,6 +23,7 @@ export interface ExpandedWidget {
         [widget]="widget"
         [state]="store.widgetStates().get(widget.id) ?? {}"
         (onRefresh)="store.executeWidgetQuery(widget.id)"
+        (onAllow)="allow(widget.id)"
         (onActionClick)="run($event)"
       />
     }
@@ -50,9 +52,14 @@ export class ExpandedWidgetComponent {
   private readonly data = inject<ExpandedWidget>(DIALOG_DATA);
   protected readonly store = inject(DashboardStore);
   protected readonly dialog = inject(DialogRef);
+  private readonly toasts = inject(ToastService);
   protected readonly widget = computed(() =>
     this.store.activeDashboard()?.widgets.find(({ id }) => id === this.data.widgetId),
   );
+
+  protected allow(id: string): void {
+    void this.toasts.orTell('That did not work', () => this.store.allowWidget(id));
+  }
 
   protected run(event: WidgetActionEvent): void {
     // They lead to another page.

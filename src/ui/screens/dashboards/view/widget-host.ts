@@ -19,7 +19,7 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { ToastService } from '../../../services/toast';
 import { WholeData, partRead } from '../whole-data';
-import type { WidgetState } from '../widget-queries';
+import { needsPermission, type WidgetState } from '../widget-queries';
 import { pointAction } from '../widgets/actions-of';
 import { DataDownload } from '../widgets/data-download';
 import { WidgetClicks } from '../widgets/widget-clicks';
@@ -62,6 +62,7 @@ export class WidgetHostComponent implements WidgetClicks {
   readonly expanded = input(false, { transform: booleanAttribute });
   readonly onRefresh = output();
   readonly onExpand = output();
+  readonly onAllow = output();
   readonly onActionClick = output<WidgetActionEvent>();
 
   protected readonly component = computed(() => widgetComponent(this.widget().type));
@@ -87,6 +88,7 @@ export class WidgetHostComponent implements WidgetClicks {
   protected readonly needsConnector = computed(
     () => this.state().errorCode === 'DASHBOARD_CONNECTOR_MISSING',
   );
+  protected readonly needsPermission = computed(() => needsPermission(this.state()));
 
   point(row: DataRecord): void {
     const action = pointAction(this.widget());

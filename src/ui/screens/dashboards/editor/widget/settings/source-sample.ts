@@ -4,8 +4,9 @@ import { IPC } from '#shared/channels';
 import type { SchemaField } from '#shared/dashboards/query-calls';
 
 import { failureText } from '../../../../../services/failure-text';
-import { IpcClient } from '../../../../../services/ipc-client';
+import { IpcClient, IpcError } from '../../../../../services/ipc-client';
 import { LatestRequest } from '../../../../../services/latest-request';
+import { DashboardStore } from '../../../dashboard-store';
 import { type ColumnChoice, columnChoices } from './column-choices';
 import { WidgetDraft } from './widget-draft';
 
@@ -14,6 +15,7 @@ import { WidgetDraft } from './widget-draft';
 export class SourceSample {
   private readonly ipc = inject(IpcClient);
   private readonly draft = inject(WidgetDraft);
+  private readonly store = inject(DashboardStore);
   private readonly fieldsRequest = new LatestRequest();
   private readonly columnsRequest = new LatestRequest();
 
@@ -38,7 +40,7 @@ export class SourceSample {
         this.detectError.set('The source answered but returned no records.');
       }
     } catch (error) {
-      if (isLatest()) this.detectError.set(failureText(error, 'The source did not answer.'));
+      if (isLatest()) this.detectError.set(reasonOf(error));
     }
     if (isLatest()) this.detecting.set(false);
   }
@@ -59,14 +61,22 @@ export class SourceSample {
       if (fields.length > 0) this.fields.set(fields);
       if (choices.length === 0) this.columnsError.set('This query returned no columns.');
     } catch (error) {
-      if (isLatest()) this.columnsError.set(failureText(error, 'The source did not answer.'));
+      if (isLatest()) this.columnsError.set(reasonOf(error));
     }
     if (isLatest()) this.loadingColumns.set(false);
   }
 
   private async discover(): Promise<readonly SchemaField[]> {
     const dataSource = this.draft.source();
-    const { fields } = await this.ipc.invoke(IPC.dashboards.discoverSchema, { dataSource });
+    const dashboardId = this.store.activeDashboard()?.id;
+    const request = { dataSource, dashboardId };
+    const { fields } = await this.ipc.invoke(IPC.dashboards.discoverSchema, request);
     return fields ?? [];
   }
+}
+
+function reasonOf(error: unknown): string {
+  const reason = failureText(error, 'The source did not answer.');
+  const isRefused = error instanceof IpcError && error.code === 'DASHBOARD_SOURCE_NOT_ALLOWED';
+  return isRefused ? `${reason} You can allow it on the dashboard's page.` : reason;
 }
