@@ -1,7 +1,11 @@
 import { randomUUID, timingSafeEqual } from 'node:crypto';
 
 import { messageOf } from '#shared/errors';
-import { INSTALLATION_CANCELLED, type MarketplaceInstallResult } from '#shared/records/marketplace';
+import {
+  INSTALLATION_CANCELLED,
+  type MarketplaceInstallResult,
+  type MarketplaceItemType,
+} from '#shared/records/marketplace';
 import { parseJson } from '#shared/workflow/json-value';
 
 import { desktop } from '../../desktop/desktop';
@@ -55,7 +59,7 @@ export async function installItem(
     return { ...release, id, alreadyInstalled: true };
   }
 
-  await confirm(value, replacedNames(download, installable, previous));
+  await confirm(type, value, replacedNames(download, installable, previous));
   const installationKey = previous?.installationKey ?? randomUUID();
   const report = reporter(download, installationKey, previous ? 'UPDATE' : 'INSTALL');
   await report('STARTED');
@@ -131,14 +135,19 @@ function replacedNames(
 }
 
 /** Asks before a package that can do much, or that replaces what the user has made. */
-async function confirm(value: unknown, replaced: readonly string[]): Promise<void> {
+async function confirm(
+  type: MarketplaceItemType,
+  value: unknown,
+  replaced: readonly string[],
+): Promise<void> {
+  const isDashboard = type === 'DASHBOARD';
   const capabilities = capabilitiesIn(value);
   if (capabilities.length === 0 && replaced.length === 0) return;
   const risks = capabilities.length > 0 && [
-    'If you run it, it can:',
+    `If you ${isDashboard ? 'open' : 'run'} it, it can:`,
     ...capabilities.map((capability) => `• ${capability}`),
     '',
-    'Install only if you trust the publisher and understand the workflow.',
+    `Install only if you trust the publisher${isDashboard ? '' : ' and understand the workflow'}.`,
   ];
   const losses = replaced.map(
     (name) =>
@@ -148,7 +157,7 @@ async function confirm(value: unknown, replaced: readonly string[]): Promise<voi
     kind: 'warning',
     title: risks ? 'Review Marketplace capabilities' : 'Replace your changes?',
     message: risks
-      ? 'This Marketplace item contains powerful workflow capabilities.'
+      ? `This Marketplace item contains powerful ${isDashboard ? '' : 'workflow '}capabilities.`
       : 'This Marketplace item replaces something that was changed here.',
     detail: [...losses, ...(losses[0] && risks ? [''] : []), ...(risks || [])].join('\n'),
     buttons: ['Install', 'Cancel'],

@@ -6,17 +6,26 @@ import type { TaskStatus } from '#shared/task-status';
 import type { JsonRecord } from '#shared/workflow/json-value';
 
 /** All that is known of a type of step before one runs. */
-export interface StepFacts {
+export type StepFacts = OtherFacts & StepReach;
+
+/** What its steps can do outside the run. */
+export type StepReach =
+  | {
+      /** They change something there. A governance policy can forbid such steps. */
+      readonly destructive: true;
+      /** For whoever runs a stranger's workflow, to follow "it can:". */
+      readonly capability: string;
+    }
+  | {
+      readonly destructive: false;
+      /** Nobody is asked about a type without. */
+      readonly capability?: string;
+    };
+
+interface OtherFacts {
   readonly contract: StepContract;
-  /** Whether its steps change something outside the run. A governance policy can forbid such steps. */
-  readonly destructive: boolean;
   /** What the task is shown to do while one runs. Null leaves the task's status as it is. */
   readonly taskStatus: TaskStatus | null;
-  /**
-   * What its steps can do to whoever runs a stranger's workflow, to follow "it can:". Nobody is asked
-   * about a type without.
-   */
-  readonly capability?: string;
   /** Whether its steps only turn data into other data. The debugger tries them without asking. */
   readonly safeToTry?: true;
   readonly editor: StepEditor;

@@ -40,6 +40,7 @@ export const facts: StepFacts = {
     outputs: [{ key: 'mcpResult', type: 'object', description: 'Result returned by MCP tool' }],
   },
   destructive: true,
+  capability: 'use your connectors and MCP servers',
   taskStatus: 'EXECUTING',
   resultKeys: (step) =>
     byOutputKey('mcpResult', ...(isDatabaseConnectorStep(step) ? DATABASE_SUFFIXES : []))(step),

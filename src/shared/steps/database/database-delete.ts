@@ -8,6 +8,7 @@ export const facts = databaseStep({
   resultKey: 'databaseDelete',
   defaultInputs: { filters: '[]', allowAllRows: 'false', outputKey: 'databaseDelete' },
   destructive: true,
+  capability: 'delete rows from your databases',
   taskStatus: 'EXECUTING',
   draftName: 'Delete Database Records',
   spellings: ['DATABASEDELETE', 'DELETEDATABASE'],

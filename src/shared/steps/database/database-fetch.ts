@@ -8,6 +8,7 @@ export const facts = databaseStep({
   resultKey: 'databaseFetch',
   defaultInputs: { filters: '[]', limit: '500', outputKey: 'databaseFetch' },
   destructive: false,
+  capability: 'read your databases',
   taskStatus: 'EXECUTING',
   draftName: 'Fetch Database Rows',
   spellings: ['DATABASEFETCH', 'FETCHDATABASE'],

@@ -8,6 +8,7 @@ export const facts = databaseStep({
   resultKey: 'databaseInsert',
   defaultInputs: { values: '{}', outputKey: 'databaseInsert' },
   destructive: true,
+  capability: 'change data in your databases',
   taskStatus: 'EXECUTING',
   draftName: 'Insert Database Records',
   spellings: ['DATABASEINSERT', 'INSERTDATABASE'],

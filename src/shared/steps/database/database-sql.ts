@@ -14,6 +14,7 @@ export const facts = databaseStep({
     outputKey: 'databaseCustom',
   },
   destructive: true,
+  capability: 'run any SQL on your databases, also to delete tables',
   taskStatus: 'EXECUTING',
   draftName: 'Custom Database SQL',
   spellings: ['DATABASESQL', 'CUSTOMSQL', 'CREATETABLE'],

@@ -1,7 +1,7 @@
 import type { StepType } from '#shared/step-types';
 import { DATABASE_SUFFIXES } from '#shared/steps/database/database-connector';
 import { byOutputKey } from '#shared/steps/result-key-rules';
-import type { StepFacts } from '#shared/steps/step-facts';
+import type { StepFacts, StepReach } from '#shared/steps/step-facts';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { parseJson } from '#shared/workflow/json-value';
 import {
@@ -11,12 +11,13 @@ import {
   templateReference,
 } from '#shared/workflow/step-inputs';
 
-interface DatabaseOperation extends Omit<StepFacts, 'contract' | 'resultKeys' | 'validate'> {
-  readonly type: StepType;
-  readonly title: string;
-  readonly description: string;
-  readonly resultKey: string;
-}
+type DatabaseOperation = Omit<StepFacts, 'contract' | 'resultKeys' | 'validate' | keyof StepReach> &
+  StepReach & {
+    readonly type: StepType;
+    readonly title: string;
+    readonly description: string;
+    readonly resultKey: string;
+  };
 
 /** The five operations on a database connection take and give the same. */
 export function databaseStep(operation: DatabaseOperation): StepFacts {

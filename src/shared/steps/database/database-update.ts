@@ -13,6 +13,7 @@ export const facts = databaseStep({
     outputKey: 'databaseUpdate',
   },
   destructive: true,
+  capability: 'change data in your databases',
   taskStatus: 'EXECUTING',
   draftName: 'Update Database Records',
   spellings: ['DATABASEUPDATE', 'UPDATEDATABASE'],

@@ -35,7 +35,7 @@ export const facts: StepFacts = {
   },
   destructive: true,
   taskStatus: 'EXECUTING',
-  capability: 'deploy to GitHub Pages',
+  capability: 'run build commands and deploy to GitHub Pages',
   draftName: 'Publish GitHub Pages',
   spellings: [
     'GITHUBPAGES',
