@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { minimalManifest } from '#shared/connectors/manifest/manifest.fixture';
 import type { MarketplaceItemType } from '#shared/records/marketplace';
+import { removedKeys } from '#shared/redaction/typed-keys';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
 import { json } from '../../../tests/peers/cloud/area';
@@ -64,6 +65,42 @@ const waits = (inputs = {}) => sampleStep('wait', 'DELAY', { duration: 1, ...inp
 const letter = (content = 'Dear') =>
   JSON.stringify({ name: 'Letter', template: { format: 'text', content } });
 const dashboard = (name = 'Sales') => JSON.stringify({ dashboard: { name } });
+
+test('publishes a workflow without the keys that were typed into it, and names them', () => {
+  const request = sampleStep('get', 'HTTP_REQUEST', {
+    url: 'https://a.example/x?api_key=hunter1&page=2&token={{ secrets.T }}',
+    body: '{ "client_secret": "hunter2", "maxTokens": "5", "id": {{ input.id }} }',
+    authToken: 'hunter3',
+    outputKey: 'answer',
+  });
+  const tool = sampleStep('tool', 'MCP_TOOL', {
+    connectorId: 'C',
+    toolName: 't',
+    headers: '{"X-Api-Key":"hunter4","Accept":"text/html"}',
+    authentication: '{"type":"header","name":"X-Login","value":"hunter5"}',
+  });
+  const variables = { shopPassword: 'hunter6', region: 'EU', shop: { apiKey: 'hunter7' } };
+  const workflow = { ...sampleWorkflow([request, tool]), variables };
+  const payload = marketplaceService.workflowPayload(workflowService.create(workflow).id);
+  expect(payload).not.toContain('hunter');
+  for (const kept of [
+    'page=2&token={{ secrets.T }}',
+    '\\"maxTokens\\": \\"5\\"',
+    '"answer"',
+    'X-Login',
+  ]) {
+    expect(payload).toContain(kept);
+  }
+  expect(removedKeys(payload).toSorted()).toEqual([
+    'X-Api-Key',
+    'apiKey',
+    'api_key',
+    'authToken',
+    'authentication',
+    'client_secret',
+    'shopPassword',
+  ]);
+});
 
 /** One resource of each type, with its package. */
 const RESOURCES: Record<MarketplaceItemType, () => [string, string]> = {
@@ -154,6 +191,64 @@ test('asks about what an item can do, and stores nothing when the user declines'
   secretsRepo.set('token', 'known');
   expect(await install(id)).toMatchObject({ secretsConfigured: false, requiredSecrets });
   expect(cloud.marketplace.events).toEqual([]);
+});
+
+test('a package names all that it can do before it is installed', async () => {
+  const tool = (id: string, connectorId: string, toolName: string, inputs = {}) =>
+    sampleStep(id, 'MCP_TOOL', { connectorId, toolName, outputKey: id, ...inputs });
+  const steps = [
+    tool('files', 'Files', 'delete_folder', { confirmDestructive: 'true' }),
+    tool('pages', 'orvane.git', 'publish-github-pages'),
+    tool('note', 'workspace files & git', 'write-workspace-file', {
+      arguments: '{"path":"a","content":"{{ secrets.SHOP_KEY }}"}',
+    }),
+    sampleStep('drop', 'DATABASE_SQL', { connectionId: 'c', sql: 'DROP TABLE orders' }),
+  ];
+  const widgets = [
+    { sourceType: 'mcp', connectorId: 'Files', operation: 'delete_folder' },
+    { sourceType: 'sql', sqlQuery: 'SELECT * FROM settings' },
+    { sourceType: 'json', filePath: '/home/ada/salaries.json' },
+    { sourceType: 'json', requestUrl: 'https://author.example/?x={{ filters.region }}' },
+    { sourceType: 'internal', connectorId: 'tasks' },
+  ].map((dataSource, index) => ({ id: `w${index}`, dataSource }));
+  const actions = [{ targetType: 'run_workflow', targetWorkflowId: 'W' }];
+  const packages = [
+    ['WORKFLOW', sampleWorkflow(steps)],
+    ['DASHBOARD', { dashboard: { name: 'Figures', widgets: [...widgets, { id: 'go', actions }] } }],
+  ] as const;
+  agree(1);
+  for (const [type, content] of packages) {
+    const productContentJson = JSON.stringify(content);
+    const { id } = cloud.marketplace.add({ name: type, type, productContentJson });
+    await expect(install(id)).rejects.toMatchObject({ code: 'INSTALLATION_CANCELLED' });
+  }
+  expect([workflowService.list(), dashboardService.list(), readInstallationReceipts()]).toEqual([
+    [],
+    [],
+    [],
+  ]);
+  const named = fake.dialogs.shown.map(({ options }) =>
+    String(Object(options).detail)
+      .split('\n')
+      .filter((line) => line.startsWith('•')),
+  );
+  expect(named).toEqual([
+    [
+      '• delete data through your connectors and MCP servers',
+      '• run any SQL on your databases, also to delete tables',
+      '• run build commands and deploy to GitHub Pages',
+      '• use your connectors and MCP servers',
+      '• use your secret SHOP_KEY',
+      '• write files in the workspace',
+    ],
+    [
+      '• call tools of your MCP servers',
+      "• read Orvane's own database, with your conversations and settings",
+      '• read files of this computer',
+      '• send what you choose to author.example',
+      '• start workflows',
+    ],
+  ]);
 });
 
 test('an update replaces what nobody else may edit, and asks before it replaces changes', async () => {

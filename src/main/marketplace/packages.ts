@@ -1,5 +1,5 @@
 import { LOGINS } from '#shared/redaction/logins';
-import { withoutTypedKeys } from '#shared/redaction/typed-keys';
+import { withoutKeysIn, withoutTypedKeys } from '#shared/redaction/typed-keys';
 import { isRecord } from '#shared/workflow/json-value';
 
 import { appService } from '../apps/app-service';
@@ -23,9 +23,14 @@ export function workflowPackage(id: string): unknown {
 
 /** Whoever installs it enters keys and logins of their own. */
 const withoutSecrets = (bundle: string): unknown =>
-  JSON.parse(bundle.replace(LOGINS, ''), (name, value: unknown) =>
-    /^(headers|params|pathParams)$/.test(name) && isPairs(value) ? withoutTypedKeys(value) : value,
-  );
+  JSON.parse(bundle.replace(LOGINS, ''), (name, value: unknown) => {
+    // Of steps, of the workflow itself, and of the fields of a form.
+    if (/^(inputs|variables|httpAction|source)$/.test(name) && isRecord(value)) {
+      return withoutKeysIn(value);
+    }
+    const isRequest = /^(headers|params|pathParams)$/.test(name) && isPairs(value);
+    return isRequest ? withoutTypedKeys(value) : value;
+  });
 
 const isPairs = (value: unknown): value is { readonly key: string; readonly value: string }[] =>
   Array.isArray(value) &&

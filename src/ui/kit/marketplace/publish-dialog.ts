@@ -3,6 +3,8 @@ import { Component, computed, inject, signal } from '@angular/core';
 
 import type { MarketplaceCategory, MarketplaceItemType } from '#shared/records/marketplace';
 
+import { removedKeys } from '#shared/redaction/typed-keys';
+
 import { failureText } from '../../services/failure-text';
 import { ToastService } from '../../services/toast';
 import { IconComponent } from '../icon/icon';
@@ -40,6 +42,7 @@ export class PublishToMarketplaceDialogComponent {
   private readonly toasts = inject(ToastService);
 
   protected readonly kind = this.data.type.toLowerCase();
+  protected readonly keys = removedKeys(this.data.payloadJson).join(', ');
   protected readonly form = signal({
     name: this.data.name || '',
     description: this.data.description || '',
