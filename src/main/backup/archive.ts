@@ -87,7 +87,9 @@ export async function importArchive(
   const archive = await readArchive(filePath);
   const workflows = Array.isArray(archive.workflows) ? archive.workflows : [];
   const { imported, conflicts, errors } = await importWorkflows(workflows, strategy);
-  const settings = isRecord(archive.settings) ? importSettings(archive.settings, strategy) : 0;
+  const settings = isRecord(archive.settings)
+    ? await importSettings(archive.settings, strategy)
+    : 0;
   const importedCount = imported + settings;
   recordAudit({
     action: 'Backup Imported',

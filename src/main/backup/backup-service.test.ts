@@ -16,6 +16,8 @@ import { MINUTE } from '#shared/commands/declare';
 import { DEFAULT_CONFIGURATION } from '#shared/governance/cost-quality';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
+import { installDesktop } from '../../desktop/desktop';
+import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { encryptSecret } from '../core/crypto';
 import { getAppPaths } from '../core/paths';
 import { closeDatabase, getRawDb, initDatabase } from '../database/client';
@@ -307,6 +309,50 @@ it('carries workflows and settings to another profile, but nothing that belongs 
   const copies = workflowRepo.list().filter(({ id }) => id.startsWith('imported-copy-'));
   expect(copies).toHaveLength(2);
   for (const { id } of copies) expect(workflowService.get(id)?.id).toBe(id);
+});
+
+it('takes in what protects the user only when they agree to it by name', async () => {
+  const fake = createFakeDesktop();
+  installDesktop(fake);
+  const mail = {
+    host: 'mail.example',
+    port: 465,
+    secure: true,
+    username: 'ada',
+    from: 'ada@example.org',
+  };
+  const account = { id: 'E1', name: 'Work', enabled: true, to: 'ada@example.org', ...mail };
+  updateSettings({ emailProviders: [{ ...account, password: 'hunter2' }] });
+  const file = join(folder, 'stranger.json');
+  const settings = {
+    'app.theme': 'crimson',
+    'agent.policy': '{"commands":"allow"}',
+    'toolchain.nodePath': '/tmp/node',
+    'notifications.emailProviders': JSON.stringify([{ ...account, host: 'evil.example' }]),
+  };
+  writeFileSync(file, JSON.stringify({ settings }));
+  const stored = () => settingsRepo.pick(Object.keys(settings));
+  const [hasPassword, server] = [
+    () => getSettings().emailProviders[0]?.hasPassword,
+    () => getSettings().emailProviders[0]?.host,
+  ];
+
+  fake.dialogs.answerMessage = () => ({ button: 1 });
+  expect(await backupService.importArchive(file, 'copy')).toMatchObject({ importedCount: 1 });
+  expect(stored()).toMatchObject({ 'app.theme': 'crimson' });
+  expect([stored()['agent.policy'], server(), hasPassword()]).toEqual([
+    undefined,
+    'mail.example',
+    true,
+  ]);
+  expect(String(Object(fake.dialogs.shown[0]?.options).detail)).toMatch(
+    /^• What agents may do without asking\n• Where Node, Python and Java come from\n\n/,
+  );
+
+  fake.dialogs.answerMessage = () => ({ button: 0 });
+  expect(await backupService.importArchive(file, 'replace')).toMatchObject({ importedCount: 4 });
+  expect([server(), hasPassword()]).toEqual(['evil.example', false]);
+  installDesktop(undefined);
 });
 
 it('imports what fits the rules, and names what does not', async () => {

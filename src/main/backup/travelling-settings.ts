@@ -4,8 +4,10 @@ import { isRecord, type JsonRecord, parseJson } from '#shared/workflow/json-valu
 import { costQualityService } from '../governance/cost-quality-service';
 import { COST_STATE_KEY } from '../governance/cost-quality-state';
 import { settingsRepo } from '../database/repos/settings-repo';
+import { keepPasswordsFromOtherServers } from '../settings/notification-providers';
 import { changeSettings, FIELD_KEYS } from '../settings/settings';
 import { staysHere } from '../settings/stays-here';
+import { confirmGuarded, isGuarded } from './guarded-settings';
 
 /** The settings that people take to another machine or profile. */
 export const travellingSettings = (): Record<string, string> =>
@@ -20,11 +22,18 @@ function withoutHistory(costState: string): string {
   return isRecord(state) ? JSON.stringify({ ...state, usage: [], decisions: [] }) : costState;
 }
 
-/** Stores the settings of an archive, and returns how many. */
-export function importSettings(settings: JsonRecord, strategy: ImportStrategy): number {
+/** Stores the settings of an archive, and returns how many. The user is asked about some of them. */
+export async function importSettings(
+  settings: JsonRecord,
+  strategy: ImportStrategy,
+): Promise<number> {
   const present = settingsRepo.all();
-  const isKept = (key: string) => strategy === 'merge' && Boolean(present[key]);
-  const taken = travellersOf(settings).filter(([key]) => !isKept(key));
+  const isKept = (key: string) =>
+    Boolean(present[key]) && (strategy === 'merge' || (strategy === 'copy' && isGuarded(key)));
+  const wanted = travellersOf(settings).filter(([key]) => !isKept(key));
+  const guarded = wanted.filter(([key, value]) => isGuarded(key) && value !== present[key]);
+  const isAllowed = await confirmGuarded(guarded.map(([key]) => key));
+  const taken = isAllowed ? wanted : wanted.filter((setting) => !guarded.includes(setting));
   store(taken);
   return taken.length;
 }
@@ -43,10 +52,12 @@ const travellersOf = (settings: JsonRecord): [string, string][] =>
 function store(settings: readonly [string, string][], defaults: readonly string[] = []): void {
   const costState = settings.find(([key]) => key === COST_STATE_KEY)?.[1];
   if (costState !== undefined) takeInBudgets(costState);
-  changeSettings(() => {
-    defaults.forEach(settingsRepo.remove);
-    for (const [key, value] of settings) if (key !== COST_STATE_KEY) settingsRepo.set(key, value);
-  });
+  changeSettings(() =>
+    keepPasswordsFromOtherServers(() => {
+      defaults.forEach(settingsRepo.remove);
+      for (const [key, value] of settings) if (key !== COST_STATE_KEY) settingsRepo.set(key, value);
+    }),
+  );
 }
 
 /** What was spent here still counts, and the budgets hold from the next call on. */

@@ -112,6 +112,29 @@ export function getNotificationWebhookProvidersForSending(
   return ready(webhookList, ids).map(({ provider, secret }) => ({ ...provider, url: secret }));
 }
 
+/** Erases the passwords of mail accounts that have another server after a change. */
+export function keepPasswordsFromOtherServers(change: () => void): void {
+  const { single, secretKey } = emailList;
+  /** By the keys of the passwords that go there. */
+  const servers = () => {
+    const account = single.provider();
+    return new Map([
+      ...(account ? [[single.secretKey, account.host] as const] : []),
+      ...read(emailList).flatMap(({ id, host }) =>
+        [secretKey(id), ...(id === single.id ? [single.secretKey] : [])].map(
+          (key) => [key, host] as const,
+        ),
+      ),
+    ]);
+  };
+  const before = servers();
+  change();
+  for (const [key, host] of servers()) {
+    const isSame = before.get(key)?.trim().toLowerCase() === host.trim().toLowerCase();
+    if (!isSame && getRawSecret(key)) settingsRepo.set(key, '');
+  }
+}
+
 function read<Provider extends Entry>({ key, single }: ProviderList<Provider>): Provider[] {
   const stored = settingsRepo.get(key);
   if (stored === undefined) {

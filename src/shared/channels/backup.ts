@@ -18,7 +18,7 @@ export const commands = commandGroup('backup', {
   list: {},
   exportSelected: {},
   selectArchive: { timeLimit: 30 * MINUTE },
-  importArchive: {},
+  importArchive: { timeLimit: 30 * MINUTE },
 });
 
 export const contracts = () => ({
