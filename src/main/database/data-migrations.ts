@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { createLogger } from '../core/logger';
 import type { Connection } from './connection';
 import { sealLogins } from './repos/repository-address';
-import { now } from './values';
+import { sealHeaders, sealKeys } from './repos/typed-keys';
+import { now, safeParse } from './values';
 
 const log = createLogger('database');
 
@@ -118,6 +119,41 @@ export const applyWholeTaskSheet = once({
   logName: 'dashboards',
 });
 
+/** Columns with lists in which people have typed keys. */
+const PLACES_OF_KEYS = [
+  [
+    'api_integrations',
+    'headers_json',
+    (headers: []) => sealKeys({ headers, endpoints: [] }).headers,
+  ],
+  [
+    'api_integrations',
+    'endpoints_json',
+    (endpoints: []) => sealKeys({ headers: [], endpoints }).endpoints,
+  ],
+  ['providers', 'extra_headers', sealHeaders],
+] as const;
+
+export const applyTypedKeySealing = once({
+  marker: 'migration.sealedTypedKeys.v1',
+  change: (db) =>
+    PLACES_OF_KEYS.flatMap(([table, column, seal]) => {
+      const update = db.prepare(`UPDATE ${table} SET ${column} = ? WHERE rowid = ?`);
+      return db
+        .prepare(`SELECT rowid, ${column} AS text FROM ${table}`)
+        .all()
+        .map(({ rowid = null, text }) => {
+          const list = safeParse<unknown>(String(text), null);
+          if (!Array.isArray(list)) return 0;
+          const sealed = JSON.stringify(seal(list as []));
+          return sealed === JSON.stringify(list) ? 0 : update.run(sealed, rowid).changes;
+        });
+    }).reduce((sum, changed) => sum + changed, 0),
+  countName: 'rows',
+  message: 'Sealed the keys that were typed into headers and parameters',
+  logName: 'rows',
+});
+
 /** Runs the migrations that the file has not seen yet. */
 export function applyDataMigrations(db: Connection): void {
   applyLegacyProjectAssuranceMigration(db);
@@ -125,11 +161,13 @@ export function applyDataMigrations(db: Connection): void {
   applyKnowledgeModelRoutingMigration(db);
   applySpecBuildHistoryBackfill(db);
   applyWholeTaskSheet(db);
-  try {
-    applyLoginSealing(db);
-  } catch (error) {
-    // The key may come back: the next start tries again.
-    log.warn('Logins in the addresses of workflows could not be sealed', { error });
+  for (const seal of [applyLoginSealing, applyTypedKeySealing]) {
+    try {
+      seal(db);
+    } catch (error) {
+      // The key may come back: the next start tries again.
+      log.warn('Logins and keys that were typed in could not be sealed', { error });
+    }
   }
 }
 

@@ -49,6 +49,7 @@ test('a new file has every table with all of its columns, the indexes and the ma
     'migration.projectSpecBuildHistory.v1',
     'migration.wholeTaskSheet.v1',
     'migration.sealedLogins.v1',
+    'migration.sealedTypedKeys.v1',
   ]);
   expect(JSON.parse(String(markers[3]?.['value']))).toEqual({
     migratedAt: expect.stringMatching(/Z$/),
@@ -189,5 +190,23 @@ test('logins that workflows hold in clear are sealed', () => {
   );
   expect(stored).not.toContain('hunter2');
   expect(openLogins(stored, 'w')).toBe(json);
+  db.close();
+});
+
+test('keys that were typed in as headers are sealed, once', () => {
+  const db = openDatabaseFile(filePath);
+  const headers = JSON.stringify([
+    { key: 'X-Api-Key', value: 'hunter2' },
+    { key: 'Accept', value: 'text/html' },
+  ]);
+  db.exec(`
+    INSERT INTO api_integrations (id, name, headers_json, endpoints_json, created_at, updated_at)
+      VALUES ('a', 'Name', '${headers}', '{', '', '');
+    DELETE FROM settings WHERE key = 'migration.sealedTypedKeys.v1'`);
+  applyDataMigrations(db);
+  const row = db.prepare('SELECT headers_json, endpoints_json FROM api_integrations').get();
+  expect(row).toMatchObject({ endpoints_json: '{' });
+  expect(row?.['headers_json']).not.toContain('hunter2');
+  expect(row?.['headers_json']).toContain('text/html');
   db.close();
 });

@@ -13,6 +13,7 @@ import { workerPool } from '../workers/worker-pool';
 import { markRateLimited } from './gateway/rate-limit';
 import { providerService } from './provider-service';
 import type { ProviderInput } from './provider-input';
+import { redactProvider } from './typed-headers';
 
 useTemporaryDatabase();
 
@@ -64,6 +65,21 @@ it('fills in what a new provider leaves open', () => {
       newValue: JSON.stringify({ id: provider?.id, providerName: 'OPENAI', baseUrl: '' }),
     },
   ]);
+});
+
+it('seals keys typed in as headers, and keeps them when dots come back from a window', () => {
+  const extraHeaders = [{ key: 'X-Api-Key', value: 'hunter2' }];
+  const saved = save({ baseUrl: 'https://ai.test/v1', models: ['o3'], extraHeaders });
+  const row = getRawDb().prepare('SELECT extra_headers FROM providers').get();
+  expect(JSON.stringify(row)).not.toContain('hunter2');
+  const shown = redactProvider(saved!).extraHeaders;
+  expect(shown).toEqual([{ key: 'X-Api-Key', value: '••••••••' }]);
+  expect(save({ baseUrl: 'https://ai.test/v2', extraHeaders: shown })).toMatchObject({
+    extraHeaders,
+  });
+  expect(() => save({ baseUrl: 'https://other.test', extraHeaders: shown })).toThrow(
+    'Enter the value of "X-Api-Key" again.',
+  );
 });
 
 it('keeps what a save leaves out', () => {

@@ -9,6 +9,7 @@ import { keyRefusal, needsKey } from './key-origin';
 import { organizationAgentProviders } from './organization-agent-providers';
 import { withDefaults } from './provider-defaults';
 import type { ProviderInput } from './provider-input';
+import { withKeptHeaders } from './typed-headers';
 
 const log = createLogger('provider-service');
 
@@ -55,8 +56,10 @@ const OPEN: Omit<StoredProvider, 'providerName' | 'baseUrl'> = {
 export function resolveDraft(draft: ProviderInput): ResolvedProvider {
   const { apiKey, agenticPolicy: _policy, ...settings } = draft;
   const complete = withDefaults({ ...OPEN, ...settings });
-  const { hasApiKey: _has, active: _active, ...provider } = complete;
-  const stored = draft.id && !apiKey ? resolveProvider(draft.id) : null;
+  const known = draft.id ? resolveProvider(draft.id) : null;
+  const extraHeaders = withKeptHeaders(complete.extraHeaders, complete.baseUrl, known);
+  const { hasApiKey: _has, active: _active, ...provider } = { ...complete, extraHeaders };
+  const stored = apiKey ? null : known;
   const refusal = stored?.apiKey ? keyRefusal(stored.baseUrl, provider.baseUrl) : undefined;
   if (refusal) {
     const keyFault = needsKey(provider.providerName) ? refusal : undefined;

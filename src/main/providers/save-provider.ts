@@ -23,6 +23,7 @@ import { queueRemoteClassification } from './classification/classification-queue
 import { clearRateLimitState } from './gateway/provider-throttle';
 import { keyRefusal, needsKey } from './key-origin';
 import { normalizeHeaders, normalizePath, pickProviderModel } from './provider-defaults';
+import { withKeptHeaders } from './typed-headers';
 import { resolveProvider } from './resolve-provider';
 
 const log = createLogger('provider-service');
@@ -66,7 +67,11 @@ function toColumns(input: ProviderInput, stored: StoredProvider | null) {
       input.modelsPath ?? stored?.modelsPath,
       defaultModelsPath(apiProtocol),
     ),
-    extraHeaders: normalizeHeaders(input.extraHeaders ?? stored?.extraHeaders ?? []),
+    extraHeaders: normalizeHeaders(
+      input.extraHeaders
+        ? withKeptHeaders(input.extraHeaders, baseUrl, stored)
+        : (stored?.extraHeaders ?? []),
+    ),
     allowInsecureTls: input.allowInsecureTls ?? stored?.allowInsecureTls ?? false,
     encryptedApiKey: input.apiKey ? encryptSecret(input.apiKey) : keptKey(input, baseUrl, stored),
     apiKeyHeader: (input.apiKeyHeader ?? stored?.apiKeyHeader ?? auth.header)?.trim() || null,

@@ -18,19 +18,18 @@ export interface RequestParts {
 /** The lists of an endpoint that a placeholder may stand in. */
 const LISTS = ['headers', 'params', 'pathParameters', 'cookies'] as const;
 
-/** The same with a placeholder for each secret, and whether there was any. */
-export function withoutSecretValues({ headers, endpoints }: RequestParts) {
-  let hadSecrets = false;
-  const clean = (
-    pairs: readonly ApiParameter[],
-    isSecret = ({ key }: ApiParameter) => isSecretName(key),
-  ): ApiParameter[] =>
-    pairs.map((pair) => {
-      if (!pair.value || !isSecret(pair) || SECRET_REFERENCE.test(pair.value)) return pair;
-      hadSecrets = true;
-      return { ...pair, value: PLACEHOLDER };
-    });
-  const cleaned = {
+/** Whether a header or a parameter holds a key that somebody typed in. */
+export const isTypedSecret = ({ key, value }: Pick<ApiParameter, 'key' | 'value'>): boolean =>
+  value !== '' && isSecretName(key) && !SECRET_REFERENCE.test(value);
+
+/** The same with another value for each secret. */
+export function changeSecretValues(
+  { headers, endpoints }: RequestParts,
+  change: (value: string) => string,
+): RequestParts {
+  const clean = (pairs: readonly ApiParameter[], isSecret = isTypedSecret): ApiParameter[] =>
+    pairs.map((pair) => (isSecret(pair) ? { ...pair, value: change(pair.value) } : pair));
+  return {
     headers: clean(headers),
     endpoints: endpoints.map((endpoint) => {
       const { headers, params, pathParameters, cookies } = endpoint;
@@ -40,18 +39,50 @@ export function withoutSecretValues({ headers, endpoints }: RequestParts) {
         ...(params && { params: clean(params) }),
         ...(pathParameters && { pathParameters: clean(pathParameters) }),
         // Any cookie can be that of a session.
-        ...(cookies && { cookies: clean(cookies, ({ value }) => value !== '') }),
+        ...(cookies && {
+          cookies: clean(cookies, ({ value }) => value !== '' && !SECRET_REFERENCE.test(value)),
+        }),
       };
     }),
   };
+}
+
+/** The same with a placeholder for each secret, and whether there was any. */
+export function withoutSecretValues(parts: RequestParts) {
+  let hadSecrets = false;
+  const cleaned = changeSecretValues(parts, () => {
+    hadSecrets = true;
+    return PLACEHOLDER;
+  });
   return { ...cleaned, hadSecrets };
 }
 
+/** Whether a secret was entered, and not only asked for. */
+export const isEntered = (value: string): boolean => value !== '' && value !== PLACEHOLDER;
+
+/** What windows show in place of a secret. */
+const HIDDEN = '••••••••';
+
+export const hideValue = (value: string): string => (isEntered(value) ? HIDDEN : value);
+
+/** Whether a value came back from a window as it was shown there. */
+export const isHiddenValue = (value: string): boolean => value.includes(HIDDEN);
+
+export const hiddenPair = ({ headers, endpoints }: RequestParts): ApiParameter | undefined =>
+  [
+    ...headers,
+    ...endpoints.flatMap((endpoint) => LISTS.flatMap((name) => endpoint[name] ?? [])),
+  ].find(({ value }) => isHiddenValue(value));
+
 /** Puts the secrets of `own` back where placeholders stand in another version of the same parts. */
-export function withSecretValues({ headers, endpoints }: RequestParts, own: RequestParts) {
+export function withSecretValues(
+  { headers, endpoints }: RequestParts,
+  own: RequestParts,
+  isPlaceholder: (value: string) => boolean = (value) => value === PLACEHOLDER,
+) {
   const fill = (pairs: readonly ApiParameter[], ownPairs: readonly ApiParameter[] = []) =>
     pairs.map((pair) => {
-      if (pair.value !== PLACEHOLDER) return pair;
+      if (!isPlaceholder(pair.value)) return pair;
       const value = ownPairs.find(({ key }) => key === pair.key)?.value;
       return value === undefined ? pair : { ...pair, value };
     });
@@ -60,7 +91,9 @@ export function withSecretValues({ headers, endpoints }: RequestParts, own: Requ
     endpoints: endpoints.map((endpoint) => {
       // An endpoint can have an address of its own, which got the secrets that stand in it.
       const same = own.endpoints.find(
-        ({ id, path }) => id === endpoint.id && path === endpoint.path,
+        ({ id, path }) =>
+          id === endpoint.id &&
+          (path === endpoint.path || (isRelative(path) && isRelative(endpoint.path))),
       );
       const filled = LISTS.flatMap((name) => {
         const pairs = endpoint[name];
@@ -70,3 +103,6 @@ export function withSecretValues({ headers, endpoints }: RequestParts, own: Requ
     }),
   };
 }
+
+/** It leads to where the connector itself is. */
+const isRelative = (path: string): boolean => /^\/(?![/\\])/.test(path);

@@ -7,6 +7,7 @@ import { getDb, now, safeParse } from '../client';
 import { apiIntegrations } from '../schema/integrations';
 import type { RecordOf } from '../table';
 import { readToken } from './read-token';
+import { openKeys, sealKeys } from './typed-keys';
 
 type IntegrationRow = RecordOf<typeof apiIntegrations>;
 
@@ -48,6 +49,10 @@ export const apiIntegrationRepo = {
     const staysUnread =
       stored?.authType === authType && stored.baseUrl === baseUrl && isUnread(stored);
     const time = now();
+    const { headers, endpoints } = sealKeys({
+      headers: input.headers ?? [],
+      endpoints: input.endpoints ?? [],
+    });
     return toIntegration(
       getDb().upsert(
         apiIntegrations,
@@ -64,8 +69,8 @@ export const apiIntegrationRepo = {
           authValue: credential ? encryptSecret(credential) : staysUnread ? stored.authValue : null,
           sourceType,
           sourceUri: trimmed(input.sourceUri),
-          headersJson: JSON.stringify(input.headers ?? []),
-          endpointsJson: JSON.stringify(input.endpoints ?? []),
+          headersJson: JSON.stringify(headers),
+          endpointsJson: JSON.stringify(endpoints),
           allowInsecureTls: input.allowInsecureTls,
           createdAt: time,
           updatedAt: time,
@@ -89,12 +94,15 @@ function toIntegration({
   endpointsJson,
   ...row
 }: IntegrationRow): StoredApiIntegration {
-  return {
-    ...row,
-    authValue: readCredential(row),
-    allowInsecureTls: row.allowInsecureTls ?? false,
+  const parts = {
     headers: safeParse<ApiParameter[]>(headersJson, []),
     endpoints: safeParse<ApiEndpoint[]>(endpointsJson, []),
+  };
+  return {
+    ...row,
+    ...openKeys(parts, `API ${row.name}`),
+    authValue: readCredential(row),
+    allowInsecureTls: row.allowInsecureTls ?? false,
   };
 }
 

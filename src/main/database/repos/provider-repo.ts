@@ -11,6 +11,8 @@ import {
 import { getDb, safeParse, withTransaction } from '../client';
 import { providers } from '../schema/providers';
 import type { RecordOf } from '../table';
+import { openText } from './sealed-text';
+import { sealHeaders } from './typed-keys';
 
 /** A provider as stored, with its encrypted key. */
 export type ProviderRow = RecordOf<typeof providers>;
@@ -36,7 +38,7 @@ export const providerRepo = {
       modelsPath: provider.modelsPath ?? null,
       model: parseDefaultModel(provider.model, models),
       models: JSON.stringify(models),
-      extraHeaders: JSON.stringify(provider.extraHeaders ?? []),
+      extraHeaders: JSON.stringify(sealHeaders(provider.extraHeaders ?? [])),
       purposes: JSON.stringify(provider.purposes ?? []),
       allowInsecureTls: provider.allowInsecureTls ?? false,
       declaredEmbeddingModel: provider.declaredEmbeddingModel ?? false,
@@ -107,11 +109,15 @@ export function parseModels(json: string | null, defaultModel: string | null): s
   return sanitizeModelNames(names.filter((name) => typeof name === 'string'));
 }
 
+/** Keys from before they were sealed are plain. */
 export function parseExtraHeaders(json: string | null): ExtraHeader[] {
   const stored = safeParse<unknown>(json, []);
   return (Array.isArray(stored) ? stored : [])
     .filter((header) => typeof header?.key === 'string' && typeof header.value === 'string')
-    .map(({ key, value }: ExtraHeader) => ({ key: key.trim(), value }))
+    .map(({ key, value }: ExtraHeader) => ({
+      key: key.trim(),
+      value: openText(value, `Header ${key} of an agent`) ?? '',
+    }))
     .filter(({ key }) => key);
 }
 

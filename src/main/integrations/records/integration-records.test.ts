@@ -54,6 +54,42 @@ test.each([
   expect(apiIntegrationRepo.hasUnreadCredential('AI1')).toBe(false);
 });
 
+test('keys typed in as headers are sealed, and windows see dots that a save keeps', () => {
+  const headers = [
+    { key: 'X-Api-Key', value: 'hunter2' },
+    { key: 'Authorization', value: '{{ secrets.SHOP }}' },
+    { key: 'Accept', value: 'text/html' },
+  ];
+  const endpoints = MAIL.endpoints.map((endpoint) => ({
+    ...endpoint,
+    params: [{ key: 'token', value: 'hunter3' }],
+  }));
+  service.upsert({ ...MAIL, headers, endpoints });
+  const row = () => JSON.stringify(getRawDb().prepare('SELECT * FROM api_integrations').get());
+  expect(row()).not.toContain('hunter');
+  const shown = service.getForRenderer('AI1');
+  expect(JSON.stringify(shown)).not.toContain('hunter');
+  expect(shown?.headers.map(({ value }) => value)).toEqual([
+    '••••••••',
+    '{{ secrets.SHOP }}',
+    'text/html',
+  ]);
+
+  const [endpoint] = shown?.endpoints ?? [];
+  const edited = { ...MAIL, ...shown, endpoints: [{ ...endpoint!, path: '/mails/new' }] };
+  service.upsert(edited);
+  expect(service.get('AI1')).toMatchObject({
+    headers,
+    endpoints: [{ path: '/mails/new', params: [{ value: 'hunter3' }] }],
+  });
+  const moved = { ...edited, baseUrl: 'https://other.example' };
+  expect(() => service.upsert(moved)).toThrow('Enter the value of "X-Api-Key" again.');
+
+  // As they were stored earlier.
+  getRawDb().prepare('UPDATE api_integrations SET headers_json = ?').run(JSON.stringify(headers));
+  expect(service.get('AI1')?.headers).toEqual(headers);
+});
+
 test('a browser sign-in ends with another address, and with another way to sign in', () => {
   const client = {
     authorizationUrl: 'https://accounts.example/',

@@ -16,6 +16,7 @@ import { connectorUsageService } from '../connector-usage-service';
 import { managedOAuthService } from '../managed-oauth-service';
 import { effectiveCredential } from './effective-credential';
 import type { ApiIntegrationChange } from './integration-change';
+import { withKeptValues } from './kept-values';
 import { redactIntegration } from './redact-integration';
 
 interface SaveOptions {
@@ -25,11 +26,12 @@ interface SaveOptions {
 
 /** Stores a connector with everything that must hold for it. */
 export function saveIntegration(
-  { clearCredential, ...input }: ApiIntegrationChange,
+  change: ApiIntegrationChange,
   { isInstall = false }: SaveOptions = {},
 ): StoredApiIntegration {
+  const stored = change.id ? apiIntegrationRepo.get(change.id) : null;
+  const { clearCredential, ...input } = withKeptValues(change, stored);
   const { id, authType, baseUrl } = input;
-  const stored = id ? apiIntegrationRepo.get(id) : null;
   if (stored && !isInstall) refuseLockedChange(stored, input);
   if (!input.name.trim()) throw new Error('Integration name is required.');
   if (baseUrl.trim()) validateBaseUrl(baseUrl);

@@ -14,6 +14,7 @@ import { setQueryParameter } from '../../http/query-pairs';
 import { readResponseTextCapped } from '../../http/read-response';
 import { effectiveCredential } from '../records/effective-credential';
 import type { ApiIntegrationChange } from '../records/integration-change';
+import { withKeptValues } from '../records/kept-values';
 import { validateBaseUrl } from '../records/integration-records';
 import { connectorHeaders, headersOf, staysWithConnector } from './connector-headers';
 import { applyConnectorCredential } from './runtime-authentication';
@@ -37,10 +38,12 @@ interface EndpointTest {
 
 /** Sends one request to an endpoint that is being edited, with its sample values. */
 export async function testEndpoint({
-  integration,
+  integration: given,
   endpointId,
   pathParams = [],
 }: EndpointTest): Promise<EndpointTestResult> {
+  const stored = given.id ? apiIntegrationRepo.get(given.id) : null;
+  const integration = withKeptValues(given, stored);
   const { id = '', name, baseUrl, authQueryParam = null, authHeader = null } = integration;
   if (!name.trim()) throw new Error('Integration name is required before testing.');
   if (!baseUrl.trim()) throw new Error('Base URL is required before testing an endpoint.');
@@ -49,7 +52,6 @@ export async function testEndpoint({
   if (!endpoint) throw new Error('Choose a valid endpoint to test.');
 
   const url = testUrl(baseUrl, endpoint, pathParams);
-  const stored = id ? apiIntegrationRepo.get(id) : null;
   const headers = connectorHeaders(integration.headers ?? []);
   for (const [header, value] of headersOf(endpoint.headers ?? [])) headers.set(header, value);
   for (const [header, value] of headers) refuseTemplate(`Header "${header}"`, value);

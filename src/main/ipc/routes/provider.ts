@@ -3,10 +3,11 @@ import * as channels from '#shared/channels/provider';
 import { organizationContextService } from '../../organization/organization-context-service';
 import { measureModel } from '../../providers/measure-model';
 import { providerService } from '../../providers/provider-service';
+import { redactProvider } from '../../providers/typed-headers';
 import { routesFor } from '../handle';
 
 export const providerRoutes = routesFor(channels, {
-  list: () => providerService.list(),
+  list: () => providerService.list().map(redactProvider),
   test: ({ id }) => providerService.testAndRefresh(id),
   testDraft: (draft) => {
     refuseIfOrganizationManaged();
@@ -14,20 +15,21 @@ export const providerRoutes = routesFor(channels, {
   },
   activate: ({ id }) => {
     refuseIfOrganizationManaged();
-    return providerService.activate(id);
+    return providerService.activate(id).map(redactProvider);
   },
   update: (agent) => {
     refuseIfOrganizationManaged();
-    return providerService.upsert(agent);
+    const saved = providerService.upsert(agent);
+    return saved && redactProvider(saved);
   },
   remove: ({ id }) => {
     refuseIfOrganizationManaged();
-    return providerService.remove(id);
+    return providerService.remove(id).map(redactProvider);
   },
   classify: ({ id, model }) => measureModel(id, model),
   setModelClassifications: ({ id, model, classifications }) => {
     refuseIfOrganizationManaged();
-    return providerService.setModelClassifications(id, model, classifications);
+    return redactProvider(providerService.setModelClassifications(id, model, classifications));
   },
 });
 

@@ -1,0 +1,24 @@
+import {
+  changeSecretValues,
+  isEntered,
+  isTypedSecret,
+  type RequestParts,
+} from '#shared/connectors/secret-values';
+import type { ExtraHeader } from '#shared/records/provider';
+
+import { isSealed, openText, sealText } from './sealed-text';
+
+/** Keys that people type in as headers and parameters. Those from before they were sealed are plain. */
+
+const seal = (value: string): string =>
+  isEntered(value) && !isSealed(value) ? sealText(value) : value;
+
+export const sealKeys = (parts: RequestParts): RequestParts => changeSecretValues(parts, seal);
+
+export const openKeys = (parts: RequestParts, owner: string): RequestParts =>
+  changeSecretValues(parts, (value) => openText(value, owner) ?? '');
+
+export const sealHeaders = (headers: readonly ExtraHeader[]): ExtraHeader[] =>
+  headers.map((header) =>
+    isTypedSecret(header) ? { ...header, value: seal(header.value) } : header,
+  );
