@@ -12,11 +12,15 @@ export const commands = commandGroup('apps', {
   readSwagger: { channel: 'apps:swagger:read', timeLimit: 35 * SECOND, slowAfter: 15 * SECOND },
   httpRequest: { channel: 'apps:http-request', timeLimit: 35 * SECOND, slowAfter: 15 * SECOND },
   catalogImage: { channel: 'apps:catalog:image', slowAfter: 15 * SECOND },
+  allowCatalogAddress: { channel: 'apps:catalog:allow-address' },
   catalogItems: { channel: 'apps:catalog:items', slowAfter: 15 * SECOND },
   templateCollectionItems: { channel: 'apps:template-collection:items' },
   templateCollections: { channel: 'apps:template-collections' },
   formOptions: { channel: 'apps:form:options', timeLimit: 25 * SECOND, slowAfter: 15 * SECOND },
 });
+
+/** Of the app whose catalog asks: one from the marketplace may not go everywhere. */
+const appId = () => z.string().min(1).max(240);
 
 const texts = () => z.record(z.string(), z.string()).optional();
 
@@ -31,12 +35,17 @@ export const contracts = () => ({
       headers: texts(),
       params: texts(),
       body: z.string().optional(),
+      catalogOf: appId().optional(),
     }),
   ).answers<HttpActionResult>(),
   /** The picture at an address, as one that pages may show. */
-  catalogImage: takes(() => z.object({ url: z.string().min(1).max(4000) })).answers<{
+  catalogImage: takes(() =>
+    z.object({ url: z.string().min(1).max(4000), catalogOf: appId().optional() }),
+  ).answers<{
     readonly dataUrl: string;
   }>(),
+  /** Lets the catalogs of an app from the marketplace reach an address of this machine or its network. */
+  allowCatalogAddress: takes(() => z.object({ appId: appId(), url: z.url() })).answers<void>(),
   /** What a connector's tool gives. Only one that reads is called. */
   catalogItems: takes(() =>
     z.object({

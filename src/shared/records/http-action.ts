@@ -6,7 +6,12 @@ export interface HttpActionRequest {
   /** Each takes the place of a parameter of its name in the address. */
   readonly params?: Readonly<Record<string, string>> | undefined;
   readonly body?: string | undefined;
+  /** The app whose catalog asks. */
+  readonly catalogOf?: string | undefined;
 }
+
+/** The code of the failure when the user has to allow the address first. */
+export const ADDRESS_NOT_ALLOWED = 'APP_ADDRESS_NOT_ALLOWED';
 
 export interface HttpActionResult {
   readonly ok: true;

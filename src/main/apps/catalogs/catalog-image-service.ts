@@ -1,3 +1,6 @@
+import type { DestinationPolicy } from '#node/network/destination-guard';
+
+import { catalogReach } from '../requests/app-reach';
 import { askAddress } from '../requests/ask-address';
 
 const LIMITS = {
@@ -25,10 +28,12 @@ const cache = new Map<string, string>();
 export async function fetchCatalogImage(
   address: string,
   signal?: AbortSignal,
+  catalogOf?: string,
 ): Promise<{ readonly dataUrl: string }> {
   const url = address.trim();
   if (url.startsWith('data:')) return { dataUrl: url };
-  const dataUrl = cache.get(url) ?? (await fetchImage(url, signal));
+  const dataUrl =
+    cache.get(url) ?? (await fetchImage(url, await catalogReach(catalogOf, url), signal));
   cache.set(url, dataUrl);
   if (cache.size > MAX_CACHED_IMAGES) cache.delete(cache.keys().next().value ?? '');
   return { dataUrl };
@@ -44,7 +49,11 @@ function allowedOrigins(): Set<string> {
   return allowed.origins;
 }
 
-function fetchImage(url: string, signal: AbortSignal | undefined): Promise<string> {
+function fetchImage(
+  url: string,
+  policy: DestinationPolicy,
+  signal: AbortSignal | undefined,
+): Promise<string> {
   const request: RequestInit = {
     headers: { accept: 'image/*' },
     credentials: 'omit',
@@ -53,7 +62,7 @@ function fetchImage(url: string, signal: AbortSignal | undefined): Promise<strin
   return askAddress(
     url,
     request,
-    { ...LIMITS, signal, allowedOrigins: allowedOrigins() },
+    { ...LIMITS, policy, signal, allowedOrigins: allowedOrigins() },
     async (response, bodyOf) => {
       const { ok, status, statusText, headers } = response;
       if (!ok) throw new Error(`Catalog image request failed with ${status} ${statusText}.`);

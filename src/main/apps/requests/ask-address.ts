@@ -1,3 +1,4 @@
+import type { DestinationPolicy } from '#node/network/destination-guard';
 import { withinTime } from '#node/within-time';
 
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
@@ -11,6 +12,7 @@ interface AddressLimits {
   readonly maxBytes: number;
   readonly tooLarge: string;
   readonly signal?: AbortSignal | undefined;
+  readonly policy?: DestinationPolicy;
   /** The origins that the user's policy allowed a moment ago. */
   readonly allowedOrigins?: Set<string>;
 }
@@ -22,7 +24,7 @@ interface AddressLimits {
 export async function askAddress<Result>(
   address: string,
   request: RequestInit,
-  { label, seconds, maxBytes, tooLarge, signal, allowedOrigins }: AddressLimits,
+  { label, seconds, maxBytes, tooLarge, signal, policy = {}, allowedOrigins }: AddressLimits,
   read: (response: Response, body: () => Promise<Buffer>) => Result | Promise<Result>,
 ): Promise<Result> {
   const url = new URL(address);
@@ -34,7 +36,7 @@ export async function askAddress<Result>(
     const response = await fetchWithValidatedRedirects(
       url,
       { ...request, signal: ending },
-      { label, isSensitiveHeader: staysWithConnector, allowedOrigins },
+      { label, policy, isSensitiveHeader: staysWithConnector, allowedOrigins },
     );
     try {
       return await read(response, () =>

@@ -2,6 +2,7 @@ import type { HttpActionRequest, HttpActionResult } from '#shared/records/http-a
 import { parseExactJson } from '#shared/workflow/json-value';
 
 import { headersOf } from '../../integrations/runtime/connector-headers';
+import { catalogReach } from './app-reach';
 import { askAddress } from './ask-address';
 
 const LIMITS = {
@@ -12,8 +13,8 @@ const LIMITS = {
 };
 
 /** Sends the request of a form's field. A status that tells of an error is a failure. */
-export function runAppHttpRequest(
-  { url, method, headers = {}, params = {}, body = '' }: HttpActionRequest,
+export async function runAppHttpRequest(
+  { url, method, headers = {}, params = {}, body = '', catalogOf }: HttpActionRequest,
   signal?: AbortSignal,
 ): Promise<HttpActionResult> {
   const address = new URL(url);
@@ -25,20 +26,26 @@ export function runAppHttpRequest(
   if (hasBody && !sent.has('content-type')) sent.set('content-type', 'application/json');
 
   const request = { method, headers: sent, ...(hasBody && { body }) };
-  return askAddress(address.href, request, { ...LIMITS, signal }, async (response, bodyOf) => {
-    const { ok, status, statusText } = response;
-    const text = new TextDecoder().decode(await bodyOf());
-    if (!ok) {
-      const said = text.slice(0, 500).replace(/\s+/g, ' ').trim();
-      throw new Error(`HTTP action failed with ${status} ${statusText}${said && `: ${said}`}`);
-    }
-    return {
-      ok,
-      status,
-      statusText,
-      headers: Object.fromEntries(response.headers),
-      body: text,
-      json: parseExactJson(text) ?? null,
-    };
-  });
+  const policy = await catalogReach(catalogOf, address.href);
+  return askAddress(
+    address.href,
+    request,
+    { ...LIMITS, policy, signal },
+    async (response, bodyOf) => {
+      const { ok, status, statusText } = response;
+      const text = new TextDecoder().decode(await bodyOf());
+      if (!ok) {
+        const said = text.slice(0, 500).replace(/\s+/g, ' ').trim();
+        throw new Error(`HTTP action failed with ${status} ${statusText}${said && `: ${said}`}`);
+      }
+      return {
+        ok,
+        status,
+        statusText,
+        headers: Object.fromEntries(response.headers),
+        body: text,
+        json: parseExactJson(text) ?? null,
+      };
+    },
+  );
 }

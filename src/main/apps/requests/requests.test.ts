@@ -8,8 +8,10 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HttpActionRequest } from '#shared/records/http-action';
 
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { settingsRepo } from '../../database/repos/settings-repo';
 import { policyService } from '../../policy/policy-service';
 import { fetchCatalogImage } from '../catalogs/catalog-image-service';
+import { allowCatalogAddress } from './app-reach';
 import { runAppHttpRequest } from './http-action';
 import { readSwaggerJson } from './read-swagger';
 
@@ -106,6 +108,28 @@ it.each<[what: string, read: () => Promise<unknown>, message: string]>([
   ],
 ])('refuses %s', async (_what, read, message) => {
   await expect(read()).rejects.toHaveProperty('message', message);
+});
+
+it('asks before the catalog of an installed app reaches this machine', async () => {
+  const receipt = {
+    itemId: 'M1',
+    type: 'APP',
+    resourceId: 'A1',
+    contentSha256: 'a'.repeat(64),
+    installedAt: new Date().toISOString(),
+  };
+  settingsRepo.set('marketplace.public.installations.v1', JSON.stringify([receipt]));
+  const request = { url: `${origin}/refund`, method: 'POST' } as const;
+  asked = [];
+  const sent = runAppHttpRequest({ ...request, catalogOf: 'A1' });
+  await expect(sent).rejects.toMatchObject({ code: 'APP_ADDRESS_NOT_ALLOWED' });
+  const picture = fetchCatalogImage(`${origin}/picture?3`, undefined, 'A1');
+  await expect(picture).rejects.toThrow('wants to reach');
+  expect(asked).toEqual([]);
+  await runAppHttpRequest({ ...request, catalogOf: 'own' });
+  allowCatalogAddress('A1', `${origin}/other`);
+  await runAppHttpRequest({ ...request, catalogOf: 'A1' });
+  expect(asked).toEqual(['/refund', '/refund']);
 });
 
 it('reads the description of an API', async () => {

@@ -94,6 +94,8 @@ export class FormRuntimeComponent {
   readonly stickyActions = input(false);
   /** What the application knows, for fields that ask for it. */
   readonly context = input<Readonly<FormValues>>({});
+  /** The app that the form is of: what one from the marketplace may load is limited. */
+  readonly appId = input('');
   /** Names the draft of this form. Without it nothing is kept. */
   readonly draftKey = input('');
   readonly prefill = input<FormPrefill | null>();
@@ -145,7 +147,7 @@ export class FormRuntimeComponent {
   constructor() {
     effect(() => {
       const setup = { fields: this.fields(), layout: this.layout(), context: this.context() };
-      this.session.open(setup, this.draftKey());
+      this.session.open(setup, this.draftKey(), this.appId());
     });
     effect(() => {
       const prefill = this.prefill();

@@ -65,6 +65,8 @@ export class FormSession {
   /** By field, what its source held at the last change. */
   private sourceSnapshots = new Map<string, string>();
 
+  /** The app that the form is of, if it is stored. */
+  readonly appId = signal('');
   readonly fields = computed(() => this.setup().fields);
   readonly layout = computed(() => this.setup().layout);
   readonly runValues = this.values.asReadonly();
@@ -129,8 +131,9 @@ export class FormSession {
   }
 
   /** Takes a form, or another state of the same one: what was entered into its fields stays. */
-  open(setup: FormSetup, draftKey: string): void {
+  open(setup: FormSetup, draftKey: string, appId = ''): void {
     untracked(() => {
+      this.appId.set(appId);
       this.draft.flush();
       this.draft = new FormDraft(setup.layout?.allowDraft ? draftKey : '');
       this.setup.set(setup);

@@ -17,7 +17,7 @@ export interface IsolatedPreview {
 export interface PreviewOptions {
   /** The id of the element at which a changed page begins, in place of its top. */
   readonly startAt?: string;
-  /** Whether nothing from the web may load with the page. */
+  /** Whether nothing from the web may load with the page, which is so unless somebody says otherwise. */
   readonly isClosed?: () => boolean;
 }
 
@@ -27,7 +27,7 @@ export interface PreviewOptions {
  */
 export function createIsolatedPreview(
   source: () => string,
-  { startAt, isClosed = () => false }: PreviewOptions = {},
+  { startAt, isClosed = () => true }: PreviewOptions = {},
 ): IsolatedPreview {
   const canvas = inject(CanvasPreviewService);
   const sanitizer = inject(DomSanitizer);

@@ -85,6 +85,30 @@ describe('qx-result-preview', () => {
     expect(invoke.mock.calls[0]?.[1].html).toContain('<h1>Plan</h1>');
   });
 
+  it('loads nothing from the web but what the user gave, until the user says so', async () => {
+    const own = 'https://me.example/a.png?x=1&y=2';
+    invoke.mockImplementation(async (channel) => ({
+      ok: true,
+      data:
+        channel === 'apps:catalog:image'
+          ? { dataUrl: 'data:image/png;base64,YWJj' }
+          : { id: '1', url: 'orvane-canvas://preview/1?v=1' },
+    }));
+    const published = () => {
+      const calls = invoke.mock.calls.filter(([channel]) => channel !== 'apps:catalog:image');
+      return calls.at(-1)?.[1];
+    };
+    const text = `![mine](${own}) ![chart](https://elsewhere.example/?salary=98000)`;
+    const fixture = await show(text, 'markdown');
+    fixture.componentRef.setInput('ownPictures', [own]);
+    await vi.waitUntil(() => published()?.html.includes('src="data:image/png;base64,YWJj"'));
+    expect(published()).toMatchObject({ isClosed: true });
+    fixture.nativeElement.querySelector('qx-outside-notice button').click();
+    await vi.waitUntil(() => published()?.isClosed === false);
+    fixture.componentRef.setInput('value', `${text} ![](https://elsewhere.example/?more)`);
+    await vi.waitUntil(() => published()?.isClosed === true);
+  });
+
   it('shows the page itself, with its policy, when it gets no address', async () => {
     invoke.mockResolvedValue({ ok: false, error: { code: 'HANDLER_ERROR', message: 'no' } });
     const fixture = await show('<h1>Plan</h1>', 'html');

@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal, untracked } from '@angular/core';
 
+import { IPC } from '#shared/channels';
 import type { CatalogConfig } from '#shared/forms/catalog/catalog-config';
 import { defaultCatalogConfig } from '#shared/forms/catalog/catalog-config';
 import type { CatalogSortId } from '#shared/forms/catalog/catalog-limits';
@@ -9,7 +10,9 @@ import { queryCatalogItems } from '#shared/forms/catalog/catalog-query';
 
 import { IpcClient } from '../../../services/ipc-client';
 import { LatestRequest } from '../../../services/latest-request';
+import { ToastService } from '../../../services/toast';
 import type { SelectOption } from '../../select/select-option';
+import { FormSession } from '../form-session';
 import { type LoadedCatalog, loadCatalog } from './load-catalog';
 
 const START: CatalogQuery = {
@@ -26,6 +29,9 @@ const START: CatalogQuery = {
 export class CatalogBrowsing {
   private readonly ipc = inject(IpcClient);
   private readonly latest = new LatestRequest();
+  private readonly toasts = inject(ToastService);
+  /** Where the form belongs to an app. */
+  readonly appId = inject(FormSession, { optional: true })?.appId ?? signal('');
 
   readonly config = signal<CatalogConfig>(defaultCatalogConfig());
   readonly query = signal(START);
@@ -88,12 +94,27 @@ export class CatalogBrowsing {
     const { source } = untracked(this.config);
     // What is there already shows at once.
     this.loading.set(source.type !== 'inline');
-    const catalog = await loadCatalog(this.ipc, source, untracked(this.query));
+    const catalog = await loadCatalog(
+      this.ipc,
+      source,
+      untracked(this.query),
+      untracked(this.appId) || undefined,
+    );
     if (!isLatest()) return;
     this.loading.set(false);
     this.catalog.set(catalog);
     const categories = catalog.items.flatMap(({ category }) => category ?? []);
     this.seen.update((seen) => new Set([...seen, ...categories]));
+  }
+
+  /** The app comes from elsewhere, and wants to reach this machine or its network. */
+  readonly toAllow = computed(() => this.catalog().toAllow);
+
+  async allowAddress(url: string): Promise<void> {
+    await this.toasts.orTell('That did not work', async () => {
+      await this.ipc.invoke(IPC.apps.allowCatalogAddress, { appId: this.appId(), url });
+      await this.load();
+    });
   }
 
   /** Any change but that of the page begins at the first one. */

@@ -1,16 +1,29 @@
-import { Component, booleanAttribute, computed, input } from '@angular/core';
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 
 import type { CatalogPreview } from '#shared/forms/catalog/catalog-config';
 
 import { IconComponent } from '../../icon/icon';
+import { MarketplaceService } from '../../marketplace/marketplace';
 import { createIsolatedPreview } from '../../result/isolated-preview';
+import { OutsideNoticeComponent } from '../../result/outside-notice';
+import { outsideParts } from '../../result/outside-parts';
 import { markdownPage } from '../../result/preview-document';
+import { FormSession } from '../form-session';
 import { selectionIn } from './catalog-selection';
 
 /** What was picked from a catalog, filled with the answers of the form. */
 @Component({
   selector: 'qx-catalog-preview',
-  imports: [IconComponent],
+  imports: [IconComponent, OutsideNoticeComponent],
   host: { '[class.fill]': 'fill()' },
   template: `
     <header>
@@ -20,6 +33,9 @@ import { selectionIn } from './catalog-selection';
         <span class="qx-hint">{{ name }}</span>
       }
     </header>
+    @if (outside() && !isOwn() && !loadsOutside()) {
+      <qx-outside-notice (load)="loadsOutside.set(true)" />
+    }
     <div class="body" [class.paper]="kind() === 'page' || kind() === 'text'">
       @switch (kind()) {
         @case ('none') {
@@ -76,9 +92,34 @@ export class CatalogPreviewComponent {
     if (!selection.rendered?.trim()) return 'blank';
     return this.mode() === 'text' ? 'text' : 'page';
   });
-  protected readonly preview = createIsolatedPreview(() => {
+  private readonly page = computed(() => {
     const { rendered = '' } = this.selection() ?? {};
     if (this.kind() !== 'page') return '';
     return this.mode() === 'markdown' ? markdownPage(rendered) : rendered;
   });
+
+  /** What is typed stands in the addresses of a design, and its author may be a stranger. */
+  private readonly appId = inject(FormSession, { optional: true })?.appId ?? signal('');
+  protected readonly isOwn = signal(false);
+  protected readonly outside = computed(() => outsideParts(this.page()).length > 0);
+  protected readonly loadsOutside = linkedSignal({
+    source: () => this.selection()?.id,
+    computation: () => false,
+  });
+  protected readonly preview = createIsolatedPreview(this.page, {
+    isClosed: () => !this.isOwn() && !this.loadsOutside(),
+  });
+
+  constructor() {
+    const marketplace = inject(MarketplaceService);
+    effect(() => {
+      const id = this.appId();
+      this.isOwn.set(!id);
+      if (!id || !this.outside()) return;
+      marketplace.sourceLockInfo(id, 'APP').then(
+        (source) => this.isOwn.set(this.appId() === id && source === null),
+        () => undefined,
+      );
+    });
+  }
 }

@@ -114,7 +114,9 @@ export class CatalogRuntimeFieldComponent {
     });
     effect(() => {
       const images = this.browsing.results().items.flatMap(({ image }) => image ?? []);
-      void untracked(() => this.thumbnails.resolveThumbnails(images));
+      void untracked(() =>
+        this.thumbnails.resolveThumbnails(images, this.browsing.appId() || undefined),
+      );
     });
     // The stored answer always has the body as it reads now.
     effect(() => {

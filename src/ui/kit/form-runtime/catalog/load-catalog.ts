@@ -2,10 +2,11 @@ import { IPC } from '#shared/channels';
 import type { CatalogSource } from '#shared/forms/catalog/catalog-config';
 import type { CatalogItem } from '#shared/forms/catalog/catalog-item';
 import type { CatalogQuery } from '#shared/forms/catalog/catalog-query';
+import { ADDRESS_NOT_ALLOWED } from '#shared/records/http-action';
 import { catalogItemsFrom, catalogRequestParams } from '#shared/forms/catalog/catalog-query';
 
 import { failureText } from '../../../services/failure-text';
-import type { IpcClient } from '../../../services/ipc-client';
+import { type IpcClient, IpcError } from '../../../services/ipc-client';
 
 export interface LoadedCatalog {
   readonly items: readonly CatalogItem[];
@@ -13,6 +14,8 @@ export interface LoadedCatalog {
   readonly total?: number | undefined;
   /** Why there are no items. */
   readonly message?: string;
+  /** The user can allow the address that stands here. */
+  readonly toAllow?: string;
 }
 
 const none = (message: string): LoadedCatalog => ({ items: [], message });
@@ -22,6 +25,7 @@ export async function loadCatalog(
   ipc: IpcClient,
   source: CatalogSource,
   query: CatalogQuery,
+  appId?: string,
 ): Promise<LoadedCatalog> {
   if (source.type === 'inline') return { items: source.items };
   const isTemplates = source.type === 'templates';
@@ -29,10 +33,14 @@ export async function loadCatalog(
     if (isTemplates) return await fromTemplates(ipc, source);
     return source.type === 'connector'
       ? await fromConnector(ipc, source)
-      : await fromAddress(ipc, source, query);
+      : await fromAddress(ipc, source, query, appId);
   } catch (error) {
     const thing = isTemplates ? 'these templates' : 'this catalog';
-    return none(failureText(error, `Could not load ${thing}.`));
+    const isRefused = error instanceof IpcError && error.code === ADDRESS_NOT_ALLOWED;
+    return {
+      ...none(failureText(error, `Could not load ${thing}.`)),
+      ...(isRefused && source.url && { toAllow: source.url.trim() }),
+    };
   }
 }
 
@@ -69,6 +77,7 @@ async function fromAddress(
   ipc: IpcClient,
   source: CatalogSource,
   query: CatalogQuery,
+  appId: string | undefined,
 ): Promise<LoadedCatalog> {
   const url = source.url?.trim();
   if (!url) return none('This catalog has no source URL configured.');
@@ -80,6 +89,7 @@ async function fromAddress(
     method: source.method,
     headers: Object.fromEntries(headers),
     params: catalogRequestParams(source, query),
+    catalogOf: appId,
   });
   const found = catalogItemsFrom(json, source);
   // An empty answer to a search is no fault of the source.

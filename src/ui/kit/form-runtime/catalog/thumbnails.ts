@@ -18,15 +18,15 @@ export class Thumbnails {
     return isData(address) ? address : (this.pictures().get(address) ?? '');
   }
 
-  async resolveThumbnails(addresses: readonly string[]): Promise<void> {
+  async resolveThumbnails(addresses: readonly string[], catalogOf?: string): Promise<void> {
     const wanted = new Set(addresses.filter((each) => !isData(each) && !this.pictures().has(each)));
-    await Promise.all([...wanted].map((url) => this.fetch(url)));
+    await Promise.all([...wanted].map((url) => this.fetch(url, catalogOf)));
   }
 
-  private async fetch(url: string): Promise<void> {
+  private async fetch(url: string, catalogOf?: string): Promise<void> {
     this.keep(url, '');
     const { dataUrl } = await this.ipc
-      .invoke(IPC.apps.catalogImage, { url })
+      .invoke(IPC.apps.catalogImage, { url, catalogOf })
       .catch(() => ({ dataUrl: '' }));
     this.keep(url, dataUrl);
   }

@@ -7,6 +7,7 @@ import { SkeletonComponent } from '../../page/skeleton';
 import { ResultPreviewComponent } from '../../result/result-preview';
 import { copyToClipboard } from '../../small/clipboard';
 import { FormSession } from '../form-session';
+import { typedAddresses } from '../values/typed-addresses';
 
 /** What the latest run gave, beside the form. */
 @Component({
@@ -41,6 +42,7 @@ import { FormSession } from '../form-session';
         [class.is-stale]="submitting()"
         [value]="result()"
         [format]="resultFormat()"
+        [ownPictures]="typed()"
       />
     } @else {
       <p class="empty">{{ resultEmptyMessage() }}</p>
@@ -54,6 +56,9 @@ export class FormResultComponent {
   readonly resultFormat = input('text');
   readonly submitting = input(false);
 
+  protected readonly typed = computed(() =>
+    typedAddresses(this.session.fields(), this.session.layout(), this.session.runValues()),
+  );
   private readonly resultPanel = computed(() => this.session.layout()?.resultPanel);
   protected readonly resultHeading = computed(() => this.resultPanel()?.title || 'Result');
   protected readonly resultEmptyMessage = computed(

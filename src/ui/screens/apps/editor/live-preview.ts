@@ -6,6 +6,7 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { counted } from '#shared/text/counted';
 
 import { FormBuilder } from './form-builder';
+import { OpenApp } from './open-app';
 
 /** The form as people will fill it in. What is tried in it is never sent. */
 @Component({
@@ -33,6 +34,7 @@ import { FormBuilder } from './form-builder';
       @if (builder.calmForm().fields.length > 0) {
         <qx-form-runtime
           [preview]="true"
+          [appId]="open.selectedId() ?? ''"
           [compact]="true"
           [class.narrow]="builder.previewWidth() === 'narrow'"
           [fields]="builder.calmForm().fields"
@@ -99,6 +101,7 @@ import { FormBuilder } from './form-builder';
 export class LivePreviewComponent {
   protected readonly counted = counted;
   protected readonly builder = inject(FormBuilder);
+  protected readonly open = inject(OpenApp);
   protected readonly widths = [
     { id: 'desktop' as const, icon: 'monitor' as const, label: 'Desktop width' },
     { id: 'narrow' as const, icon: 'phone' as const, label: 'Narrow width' },

@@ -2,11 +2,13 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, ElementRef, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 
+import type { FormValues } from '#shared/forms/form-values';
 import type { AppDefinition } from '#shared/records/app';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
 import type { FormRunPayload } from '../../../kit/form-runtime/form-session';
+import { typedAddresses } from '../../../kit/form-runtime/values/typed-addresses';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { AppRunSessionService } from '../../../services/app-run-session';
@@ -43,6 +45,9 @@ export class AppRunDialogComponent {
   protected readonly hasResult = !this.showsResult && this.app.previewMode !== 'none';
   /** Every form forgets its draft when a result comes. */
   protected readonly document = computed(() => this.session.result()?.documents[0]);
+
+  protected readonly typedFor = (values: FormValues) =>
+    typedAddresses(this.app.formFields, this.app.formLayout, values);
 
   /** Something was entered that no run has taken, and that no draft keeps. */
   private isUnsent = false;

@@ -8,7 +8,9 @@ import {
   output,
 } from '@angular/core';
 
+import type { FormValues } from '#shared/forms/form-values';
 import type { FormLayout } from '#shared/records/app';
+import { recordOf } from '#shared/workflow/json-value';
 
 import { IconComponent } from '../../../kit/icon/icon';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
@@ -42,6 +44,8 @@ export class RunResultComponent {
 
   /** What the form says about the place of the result. */
   readonly panel = input<FormLayout['resultPanel']>();
+  /** The web addresses that the user has typed for a run with these values. */
+  readonly typedFor = input<(values: FormValues) => readonly string[]>(() => []);
   /** Earlier results can be seen again. */
   readonly hasHistory = input(false, { transform: booleanAttribute });
   /** The id of the task that the user wants to see. */
@@ -52,6 +56,9 @@ export class RunResultComponent {
   protected readonly path = linkedSignal(() => this.documents()[0]?.path ?? '');
   protected readonly document = computed(() =>
     this.documents().find(({ path }) => path === this.path()),
+  );
+  protected readonly typed = computed(() =>
+    this.typedFor()(recordOf(this.result()?.run.input?.['values'])),
   );
   protected readonly files = computed(() =>
     this.documents().map(({ path }) => ({ value: path, label: path })),

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
+import { outsideParts } from '../../../../kit/result/outside-parts';
 import { copyToClipboard } from '../../../../kit/small/clipboard';
 import { FileExports } from '../../../../services/file-exports';
 import { ToastService } from '../../../../services/toast';
@@ -21,9 +22,6 @@ export interface CanvasState {
 }
 
 const COPIED_MS = 2000;
-/** What a page names as part of itself: pictures, styles, fonts. Links are none. */
-const OUTSIDE_PART =
-  /(?:\b(?:src|srcset|poster|background)\s*=\s*["']?|\burl\(\s*["']?|@import\s+["']|<(?:link|image|use)\b[^>]*?\bhref\s*=\s*["']?)\s*(?:https?:)?\/\//i;
 
 /** A page or a text that was drawn, with what the user makes of it. */
 @Injectable()
@@ -49,7 +47,9 @@ export class CanvasDocument {
   readonly sourceModeLabel = computed(() => (this.isMarkdown() ? 'Markdown' : 'Code'));
   readonly isModified = computed(() => this.code() !== this.initialHtml());
   readonly hasPreviewContent = computed(() => this.code().trim() !== '');
-  readonly namesOutside = computed(() => !this.isMarkdown() && OUTSIDE_PART.test(this.code()));
+  readonly namesOutside = computed(
+    () => !this.isMarkdown() && outsideParts(this.code()).length > 0,
+  );
   readonly lineCount = computed(() => this.code().split('\n').length);
   readonly bytes = computed(() => new TextEncoder().encode(this.code()).length);
   readonly extension = computed(() => (this.isMarkdown() ? 'md' : 'html'));

@@ -9,18 +9,18 @@ import {
 } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
-import { IconComponent } from '../../../../kit/icon/icon';
 import { createDiagramPictures } from '../../../../kit/markdown/diagram-pictures';
 import { handleCodeBlockClick } from '../../../../kit/markdown/handle-code-block-click';
 import { renderMarkdown } from '../../../../kit/markdown/render-markdown';
 import { createIsolatedPreview } from '../../../../kit/result/isolated-preview';
+import { OutsideNoticeComponent } from '../../../../kit/result/outside-notice';
 import { ToastService } from '../../../../services/toast';
 import { CanvasDocument } from './canvas-document';
 
 /** What a canvas draws: a page in a frame that can do nothing, or a text. */
 @Component({
   selector: 'qx-canvas-preview',
-  imports: [IconComponent],
+  imports: [OutsideNoticeComponent],
   template: `
     @if (!canvas.hasPreviewContent()) {
       <p class="empty" role="status">
@@ -39,18 +39,7 @@ import { CanvasDocument } from './canvas-document';
       <p class="empty" role="alert">The page could not be drawn. Look at its code.</p>
     } @else {
       @if (canvas.namesOutside() && !canvas.loadsOutside()) {
-        <p class="outside">
-          <qx-icon name="shield" [size]="13" />
-          <span>Nothing from the web is loaded.</span>
-          <button
-            type="button"
-            class="qx-button qx-button-small"
-            title="Pictures, styles and fonts. Their servers learn what the page puts into their addresses"
-            (click)="canvas.loadsOutside.set(true)"
-          >
-            Load it
-          </button>
-        </p>
+        <qx-outside-notice (load)="canvas.loadsOutside.set(true)" />
       }
       <div class="stage">
         @if (isInSight()) {

@@ -59,7 +59,10 @@ export class TemplatePreviewComponent {
         : documentPage(filled, this.format(), this.theme());
     return this.place.mark(this.open.editing.visit, this.content(), page);
   });
-  protected readonly frame = createIsolatedPreview(() => this.page(), { startAt: EDITED_ID });
+  protected readonly frame = createIsolatedPreview(() => this.page(), {
+    startAt: EDITED_ID,
+    isClosed: () => false,
+  });
 
   protected firstWord(name: string): string {
     return name.split(' ', 1)[0] ?? name;
