@@ -9,7 +9,7 @@ export const redactProvider = <Provider extends Pick<ProviderConfig, 'extraHeade
 ): Provider => ({
   ...provider,
   extraHeaders: provider.extraHeaders.map((header) =>
-    isTypedSecret(header) ? { ...header, value: hideValue(header.value) } : header,
+    header.value && isTypedSecret(header) ? { ...header, value: hideValue(header.value) } : header,
   ),
 });
 

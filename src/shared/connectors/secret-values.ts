@@ -20,15 +20,18 @@ const LISTS = ['headers', 'params', 'pathParameters', 'cookies'] as const;
 
 /** Whether a header or a parameter holds a key that somebody typed in. */
 export const isTypedSecret = ({ key, value }: Pick<ApiParameter, 'key' | 'value'>): boolean =>
-  value !== '' && isSecretName(key) && !SECRET_REFERENCE.test(value);
+  isSecretName(key) && !SECRET_REFERENCE.test(value);
 
-/** The same with another value for each secret. */
+/** The same with another value for each secret, or for `every` value. */
 export function changeSecretValues(
   { headers, endpoints }: RequestParts,
   change: (value: string) => string,
+  every = false,
 ): RequestParts {
   const clean = (pairs: readonly ApiParameter[], isSecret = isTypedSecret): ApiParameter[] =>
-    pairs.map((pair) => (isSecret(pair) ? { ...pair, value: change(pair.value) } : pair));
+    pairs.map((pair) =>
+      pair.value && (every || isSecret(pair)) ? { ...pair, value: change(pair.value) } : pair,
+    );
   return {
     headers: clean(headers),
     endpoints: endpoints.map((endpoint) => {
@@ -40,7 +43,7 @@ export function changeSecretValues(
         ...(pathParameters && { pathParameters: clean(pathParameters) }),
         // Any cookie can be that of a session.
         ...(cookies && {
-          cookies: clean(cookies, ({ value }) => value !== '' && !SECRET_REFERENCE.test(value)),
+          cookies: clean(cookies, ({ value }) => !SECRET_REFERENCE.test(value)),
         }),
       };
     }),
@@ -58,7 +61,7 @@ export function withoutSecretValues(parts: RequestParts) {
 }
 
 /** Whether a secret was entered, and not only asked for. */
-export const isEntered = (value: string): boolean => value !== '' && value !== PLACEHOLDER;
+export const isEntered = (value: string): boolean => value !== PLACEHOLDER;
 
 /** What windows show in place of a secret. */
 const HIDDEN = '••••••••';

@@ -16,9 +16,10 @@ const seal = (value: string): string =>
 export const sealKeys = (parts: RequestParts): RequestParts => changeSecretValues(parts, seal);
 
 export const openKeys = (parts: RequestParts, owner: string): RequestParts =>
-  changeSecretValues(parts, (value) => openText(value, owner) ?? '');
+  // What counts as a secret may change: one that was sealed is opened all the same.
+  changeSecretValues(parts, (value) => openText(value, owner) ?? '', true);
 
 export const sealHeaders = (headers: readonly ExtraHeader[]): ExtraHeader[] =>
   headers.map((header) =>
-    isTypedSecret(header) ? { ...header, value: seal(header.value) } : header,
+    header.value && isTypedSecret(header) ? { ...header, value: seal(header.value) } : header,
   );
