@@ -2,7 +2,8 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import type { AiChatMessage } from '#shared/ai/chat';
 import { messageOf } from '#shared/errors';
 import type { ConnectorTool } from '#shared/records/connector';
-import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { startOf } from '#shared/text/start-of';
+import { recordOf } from '#shared/workflow/json-value';
 
 import { agentRequestService } from '../agents/requests/agent-request-service';
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
@@ -17,7 +18,8 @@ import {
   rejectionFor,
   unknownTool,
 } from './connector-tools';
-import { formatToolResult } from './tool-result';
+import { maskedStart } from './masked-start';
+import { formatToolResult, resultText } from './tool-result';
 
 interface Conversation {
   readonly messages: readonly AiChatMessage[];
@@ -35,6 +37,9 @@ interface Conversation {
 
 const ANSWER_NOW =
   'Answer the original question now — no further capability calls. Say what is still to be done.';
+const ONE_BY_ONE = 'Only the first of your calls was made. Send the next one alone.';
+const MAX_REASON_CHARS = 4000;
+const MAX_SCHEMA_CHARS = 4000;
 const TRY_AGAIN = 'If you can correct the call, send it again.';
 
 /** Makes the calls that a reply asks for, one after another, until the model answers. */
@@ -49,10 +54,14 @@ export async function resolveConnectorCalls(
   for (let round = 1; round <= MAX_ASSISTANT_TOOL_CALLS; round++) {
     const call = parseAssistantToolCall(reply);
     if (!call) return reply;
-    const { text, mayBeCorrected } = await outcomeOf(call, conversation);
-    const isLast = round === MAX_ASSISTANT_TOOL_CALLS;
-    const advice = isLast ? `\n\n${ANSWER_NOW}` : mayBeCorrected ? ` ${TRY_AGAIN}` : '';
-    messages.push({ role: 'assistant', content: reply }, { role: 'user', content: text + advice });
+    const { text, correction } = await outcomeOf(call, conversation);
+    const told = [text];
+    if (round === MAX_ASSISTANT_TOOL_CALLS) told.push(ANSWER_NOW);
+    else told.push(correction ?? '', call.isFirstOfSeveral ? ONE_BY_ONE : '');
+    messages.push(
+      { role: 'assistant', content: reply },
+      { role: 'user', content: told.filter(Boolean).join('\n\n') },
+    );
     reply = await ask(messages);
   }
   return parseAssistantToolCall(reply)
@@ -62,8 +71,8 @@ export async function resolveConnectorCalls(
 
 interface Outcome {
   readonly text: string;
-  /** Whether the model may have made a mistake. */
-  readonly mayBeCorrected?: true;
+  /** What the model can do about its mistake. */
+  readonly correction?: string;
 }
 
 /** What came of a call, for the model. Only a stopped turn fails. */
@@ -71,7 +80,7 @@ async function outcomeOf(call: ToolCall, conversation: Conversation): Promise<Ou
   const { tools, questions, approvalMode, signal, onWrite } = conversation;
   const { toolName, args } = call;
   const tool = calledTool(call, tools);
-  if (!tool) return { text: unknownTool(call), mayBeCorrected: true };
+  if (!tool) return { text: unknownTool(call), correction: TRY_AGAIN };
   const refusal =
     rejectionFor(tool, approvalMode) ??
     (needsApprovalFor(tool, approvalMode) ? await askUser(call, conversation) : null);
@@ -85,12 +94,15 @@ async function outcomeOf(call: ToolCall, conversation: Conversation): Promise<Ou
       args,
       { signal },
     );
+    // MCP servers answer a failure, too.
+    if (recordOf(result)['isError'] === true) throw new Error(resultText(result).trim());
     return { text: formatToolResult(toolName, result, questions) };
   } catch (error) {
     if (signal.aborted) throw new AssistantCancelledError();
-    const reason = redactSensitiveData(messageOf(error));
+    const reason = maskedStart(messageOf(error), MAX_REASON_CHARS).replace(/\.$/, '');
     const text = `${toolName} failed: ${reason}. Answer from what you already know, or say what went wrong.`;
-    return { text, mayBeCorrected: true };
+    const takes = startOf(JSON.stringify(tool.inputSchema ?? {}), MAX_SCHEMA_CHARS);
+    return { text, correction: `${TRY_AGAIN} ${toolName} takes: ${takes}` };
   }
 }
 

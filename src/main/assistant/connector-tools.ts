@@ -2,6 +2,7 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import { resolveInstalledConnectorId } from '#shared/connectors/connector-reference';
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
+import { findJsonEnds } from '#shared/templates/documents/json-document';
 import { startOf } from '#shared/text/start-of';
 import { isRecord, parseExactJson, recordOf } from '#shared/workflow/json-value';
 
@@ -23,6 +24,8 @@ export interface ToolCall {
   readonly connectorId: string;
   readonly toolName: string;
   readonly args: Readonly<Record<string, unknown>>;
+  /** Whether other calls follow in the same reply. */
+  readonly isFirstOfSeveral?: true;
 }
 
 /**
@@ -130,14 +133,24 @@ const shortened = (text: string, max: number): string =>
 export function parseAssistantToolCall(reply: string): ToolCall | null {
   const name = reply.indexOf('"useConnector"');
   if (name === -1) return null;
-  const written = reply.slice(reply.lastIndexOf('{', name)).trimEnd();
-  const text = written.endsWith('```') ? written.slice(0, -3) : written;
-  const { useConnector } = recordOf(parseExactJson(text));
+  const start = reply.lastIndexOf('{', name);
+  const ends = new Map<number, number | undefined>();
+  findJsonEnds(reply, start, ends);
+  const end = ends.get(start);
+  if (end === undefined) return null;
+  const rest = reply.slice(end).replace(/^[\s`]*(?:json\s*)?/i, '');
+  const hasNext = /^\{\s*"useConnector"/.test(rest);
+  if (rest && !hasNext) return null;
+  const { useConnector } = recordOf(parseExactJson(reply.slice(start, end)));
   const { connectorId, tool, arguments: args } = recordOf(useConnector);
   if (typeof connectorId !== 'string' || typeof tool !== 'string') return null;
   const call = { connectorId: connectorId.trim(), toolName: tool.trim() };
   if (!call.connectorId || !call.toolName) return null;
-  return { ...call, args: isRecord(args) ? args : {} };
+  return {
+    ...call,
+    args: isRecord(args) ? args : {},
+    ...(hasNext && { isFirstOfSeveral: true }),
+  };
 }
 
 const CALL_BEGINNINGS = ['', '```', '```json'].map((fence) => `${fence}{"useConnector"`);

@@ -42,7 +42,7 @@ export async function instructionsFor({
     'You are Orvane Assistant, a helpful and professional AI assistant.',
     `Today is ${today()}.`,
     projectPath &&
-      "Answer about the code, structure and architecture of the user's project from the project context below, and refer to its actual files.",
+      "Answer about the user's folder from the project context below: about its files, and about the code, structure and architecture of a project. Refer to the actual files.",
     knowledge && focusOn(knowledge),
     !projectPath &&
       !knowledge &&

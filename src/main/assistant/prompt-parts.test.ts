@@ -20,6 +20,8 @@ test.each([
   [`\`\`\`JSON\n${CALL}\n\`\`\`\n`, PARSED],
   [`I'll look it up now.\n\n\`\`\`json\n${CALL}\n\`\`\``, PARSED],
   [`${CALL} Wait.`, null],
+  [`${CALL}\n\`\`\`json\n${CALL}`, { ...PARSED, isFirstOfSeveral: true }],
+  [CALL.slice(0, -1), null],
   ['{"useConnector":{"connectorId":"c","tool":" "}}', null],
   ['{"useConnector":null}', null],
   ['{"a":1}', null],
@@ -121,6 +123,8 @@ test('a model sees all tables of a database, those of the question first', () =>
 
 test('results and passages keep their form', () => {
   expect(formatToolResult('find', [{ id: 1 }])).toBe('Result of find:\n[{"id":1}]');
+  const content = [{ type: 'text', text: '[{"id":1}]' }];
+  expect(formatToolResult('find', { content })).toBe('Result of find:\n[{"id":1}]');
   expect(formatToolResult('find', 'x'.repeat(31_000))).toBe(
     `Result of find:\n${'x'.repeat(30_000)}\n… (truncated)`,
   );

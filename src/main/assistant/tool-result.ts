@@ -14,15 +14,19 @@ export function formatToolResult(
   result: unknown,
   questions: readonly string[] = [],
 ): string {
-  const text = textOf(result, questions);
+  const text = resultText(result, questions);
   const start = maskedStart(text, MAX_RESULT_CHARS);
   const end = text.length > MAX_RESULT_CHARS ? '\n… (truncated)' : '';
   return `Result of ${toolName}:\n${start}${end}`;
 }
 
-function textOf(result: unknown, questions: readonly string[]): string {
+export function resultText(result: unknown, questions: readonly string[] = []): string {
   if (typeof result === 'string') return result;
-  const { tables } = recordOf(result);
+  const { tables, content } = recordOf(result);
+  // What MCP servers answer is a text in an envelope.
+  if (Array.isArray(content) && content.length > 0 && content.every(isTextPart)) {
+    return content.map(({ text }) => text).join('\n');
+  }
   if (Array.isArray(tables) && tables.length > 0 && tables.every(isTable)) {
     return schemaText(tables, questions);
   }
@@ -32,6 +36,9 @@ function textOf(result: unknown, questions: readonly string[]): string {
     return String(result);
   }
 }
+
+const isTextPart = (value: unknown): value is { readonly text: string } =>
+  isRecord(value) && value['type'] === 'text' && typeof value['text'] === 'string';
 
 const isTable = (value: unknown): value is DatabaseTable =>
   isRecord(value) && typeof value['table'] === 'string' && Array.isArray(value['columns']);
