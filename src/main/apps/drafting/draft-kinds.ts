@@ -26,14 +26,16 @@ import { shownApp, shownForm, shownTemplate } from './shown-records';
 export interface DraftKind<Made, Current, Changed> {
   /** What to say when the user described nothing. */
   readonly nothingWanted: string;
+  /** Its steps can use what else the user has, such as databases. */
+  readonly hasSteps?: boolean;
   readonly clarify: {
     readonly system: string;
-    request(prompt: string): string;
+    request(prompt: string, surroundings: string): string;
   };
   readonly generate: {
     readonly system: string;
     readonly schema: object;
-    request(prompt: string, details: string): string;
+    request(prompt: string, details: string, surroundings: string): string;
     read(answer: unknown, prompt: string): Made;
     /** A last look at the draft, with the model at hand. */
     finish?(ask: AskModel, prompt: string, made: Made, wait: DraftWait): Promise<Made>;
@@ -108,6 +110,7 @@ export const APP_DRAFTS: DraftKind<
   ReturnType<typeof readAppSettings>
 > = {
   nothingWanted: 'Describe the app you want to generate.',
+  hasSteps: true,
   clarify: {
     system: 'You are Orvane, which builds complete workflow app bundles in JSON format.',
     request: APP_CLARIFY_PROMPT,

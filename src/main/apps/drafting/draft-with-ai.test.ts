@@ -11,6 +11,7 @@ import { appFormRepo } from '../../database/repos/app-form-repo';
 import { auditRepo } from '../../database/repos/audit-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
+import { provideDatabases } from '../../workflows/drafting/surroundings';
 import { APP_DRAFTS, FORM_DRAFTS, TEMPLATE_DRAFTS } from './draft-kinds';
 import { draftWithAi } from './draft-with-ai';
 
@@ -130,6 +131,35 @@ it('writes an app whose steps read its form, and mends what has one right answer
     { inputs: { prompt: 'Be brief.\n\nSum up {{ input.params.longText }}' } },
     { inputs: { message: '{{ results.summary }} of {{ longText }}' } },
   ]);
+});
+
+it('tells of the databases that an app can use, and finds one by its name', async () => {
+  const column = { name: 'days', dataType: 'INTEGER', nullable: true, primaryKey: false };
+  provideDatabases({
+    list: () => [{ id: 'DB1', name: 'Staff', engine: 'sqlite', readOnly: false } as never],
+    introspect: () => Promise.resolve([{ table: 'leave', columns: [column] }]),
+  });
+  const values = '{"days":"{{ input.params.days }}"}';
+  const inputs = { connectionId: 'Staff', table: 'leave', values };
+  server.script.push(
+    json({ questions: [] }),
+    json({
+      app: { name: 'Leave' },
+      form: { fields: [{ key: 'days', label: 'Days', type: 'number' }] },
+      workflow: {
+        steps: [
+          { type: 'HUMAN_APPROVAL', inputs: { message: 'May {{ input.params.days }} days be?' } },
+          { type: 'DATABASE_INSERT', inputs },
+        ],
+      },
+    }),
+  );
+  await apps.clarify({ prompt: 'Leave' });
+  expect(lastRequest()).toContain('- leave (days INTEGER)');
+  const app = await apps.generate({ prompt: 'Leave' });
+  expect(lastRequest()).toContain('- leave (days INTEGER)');
+  expect(app.workflow.steps[1]?.inputs.connectionId).toBe('DB1');
+  expect(blockingIssues(app)).toEqual([]);
 });
 
 it('has the model mend the rest, and keeps the best app when it cannot', async () => {

@@ -8,6 +8,7 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import type { DraftRequest, DraftWait } from '../../workflows/drafting/draft-request';
 import { formatAnswers } from '../../workflows/drafting/generate-workflow';
+import { describeSurroundings } from '../../workflows/drafting/surroundings';
 import { CLARIFY_QUESTIONS_JSON_SCHEMA } from './answer-schemas';
 import { modelFor } from './ask-model';
 import type { DraftKind } from './draft-kinds';
@@ -24,8 +25,9 @@ export const draftWithAi = <Made, Current, Changed>(kind: DraftKind<Made, Curren
     const prompt = wanted(request, kind.nothingWanted);
     const ask = modelFor(request, wait);
     const { system } = kind.clarify;
-    const question = { system, request: kind.clarify.request(prompt) };
     try {
+      const surroundings = kind.hasSteps ? await describeSurroundings(wait) : '';
+      const question = { system, request: kind.clarify.request(prompt, surroundings) };
       const answer = await ask({ ...question, schema: CLARIFY_QUESTIONS_JSON_SCHEMA });
       return { questions: normalizeClarifyQuestions(answer, { required: false }) };
     } catch (error) {
@@ -47,7 +49,9 @@ export const draftWithAi = <Made, Current, Changed>(kind: DraftKind<Made, Curren
     const ask = modelFor(request, wait);
     const { system, schema, read, finish } = kind.generate;
     const details = formatAnswers(answers);
-    const answer = await ask({ system, schema, request: kind.generate.request(prompt, details) });
+    const surroundings = kind.hasSteps ? await describeSurroundings(wait) : '';
+    const written = kind.generate.request(prompt, details, surroundings);
+    const answer = await ask({ system, schema, request: written });
     const made = read(answer, prompt);
     return finish ? finish(ask, prompt, made, wait) : made;
   },

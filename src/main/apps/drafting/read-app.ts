@@ -10,6 +10,7 @@ import {
   normalizeGeneratedWorkflow,
   unwrapWorkflow,
 } from '../../workflows/drafting/normalize-workflow';
+import { nameDatabasesById } from '../../workflows/drafting/surroundings';
 import { readForm } from './read-form';
 
 export const PREVIEW_MODES = ['default', 'none', 'result'] as const;
@@ -30,6 +31,7 @@ export function readAppBundle(answer: unknown, prompt: string): GeneratedAppBund
   const steps = renameFormKeys(written.steps, drafted);
   const workflow = normalizeGeneratedWorkflow({ ...written, steps }, prompt);
   for (const step of allSteps(workflow.steps)) step.inputs = withWholePrompt(step.inputs);
+  nameDatabasesById(workflow.steps);
   return {
     app: {
       name: textOf(name) || 'Generated App',

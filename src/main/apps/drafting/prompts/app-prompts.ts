@@ -3,7 +3,7 @@ import type { GeneratedAppBundle } from '#shared/apps/generated-app';
 import { APP_FIELD_WIDTHS } from '#shared/forms/field';
 import { APP_FIELD_TYPES, type AppFieldType } from '#shared/forms/field-types';
 import type { StepType } from '#shared/step-types';
-import { COMMON_TEMPLATE_HELPERS } from '#shared/templates/helper-names';
+import { STEPS } from '#shared/steps/steps';
 
 import {
   bullets,
@@ -13,6 +13,7 @@ import {
   prompt,
   refinePrompt,
   section,
+  TEMPLATE_SYNTAX,
 } from './prompt-parts';
 
 /** A form that nobody has looked at yet asks for nothing secret, and for nothing to be set up. */
@@ -30,7 +31,17 @@ interface OfferedStep {
   readonly does: string;
   readonly name: string;
   readonly inputs: object;
+  readonly branches?: readonly object[];
 }
+
+/** These read and change a database of the user's, which the prompt lists. */
+const databaseStep = (
+  type: 'DATABASE_FETCH' | 'DATABASE_INSERT' | 'DATABASE_UPDATE' | 'DATABASE_SQL',
+  name: string,
+): OfferedStep => {
+  const { does = '', inputs } = STEPS[type].forModels ?? {};
+  return { type, does, name, inputs: { ...inputs } };
+};
 
 /** What the workflow of a new app is made of. */
 const OFFERED_STEPS: readonly OfferedStep[] = [
@@ -112,6 +123,38 @@ const OFFERED_STEPS: readonly OfferedStep[] = [
     },
   },
   {
+    type: 'HUMAN_APPROVAL',
+    does: 'waits until the person who decides has approved, and ends the run on a no; with "onReject" "continue", later steps read results.approved. That person sees only the message',
+    name: 'Ask for approval',
+    inputs: {
+      message: 'May {{ input.params.name }} buy "{{ input.params.title }}"?',
+      timeoutMinutes: '1440',
+      onReject: 'fail|continue',
+    },
+  },
+  {
+    type: 'CONDITION',
+    does: 'runs the steps of one branch or those of the other. Operators are equals, notEquals, contains, greaterThan, lessThan, isEmpty, isNotEmpty, isTrue and isFalse',
+    name: 'Is it expensive?',
+    inputs: {},
+    branches: [
+      {
+        kind: 'when',
+        label: 'Yes',
+        condition: {
+          match: 'all|any',
+          rules: [{ variable: 'input.params.amount', operator: 'greaterThan', value: '500' }],
+        },
+        steps: ['steps'],
+      },
+      { kind: 'else', label: 'No', steps: ['steps'] },
+    ],
+  },
+  databaseStep('DATABASE_INSERT', 'Store the request'),
+  databaseStep('DATABASE_FETCH', 'Find the customer'),
+  databaseStep('DATABASE_UPDATE', 'Note the answer'),
+  databaseStep('DATABASE_SQL', 'Sum up the orders'),
+  {
     type: 'NOTIFICATION',
     does: 'desktop notification, always the last step',
     name: 'Say that it is done',
@@ -162,8 +205,6 @@ const APP = {
   },
 };
 
-const HELPERS = COMMON_TEMPLATE_HELPERS.join(', ');
-
 const INVOICE = {
   field: {
     id: 'field-items',
@@ -171,17 +212,18 @@ const INVOICE = {
     label: 'Line items',
     type: 'array',
     required: true,
+    initialItems: 1,
     itemFields: [
-      { id: 'item-1', key: 'description', label: 'Description', type: 'text', required: true },
-      { id: 'item-2', key: 'quantity', label: 'Quantity', type: 'number', required: true },
-      { id: 'item-3', key: 'unitPrice', label: 'Unit price', type: 'decimal', required: true },
-    ],
+      { id: 'item-1', key: 'description', label: 'Description', type: 'text', width: 'half' },
+      { id: 'item-2', key: 'quantity', label: 'Quantity', type: 'number', width: 'quarter' },
+      { id: 'item-3', key: 'unitPrice', label: 'Unit price', type: 'decimal', width: 'quarter' },
+    ].map((field) => ({ ...field, required: true })),
   },
   template:
-    '<table>{{#each input.params.lineItems}}<tr><td>{{ escapeHtml this.description }}</td><td>{{ escapeHtml this.quantity }}</td><td>{{ escapeHtml this.unitPrice }}</td></tr>{{else}}<tr><td colspan="3">No items</td></tr>{{/each}}</table>',
+    '<table>{{#each input.params.lineItems}}<tr><td>{{ escapeHtml this.description }}</td><td>{{ escapeHtml this.quantity }}</td><td>{{ number this.unitPrice 2 }}</td></tr>{{else}}<tr><td colspan="3">No items</td></tr>{{/each}}</table>',
 };
 
-export const APP_CLARIFY_PROMPT = (request: string): string =>
+export const APP_CLARIFY_PROMPT = (request: string, surroundings = ''): string =>
   clarifyPrompt(
     {
       wanted: 'a complete Orvane "App", a user-facing form paired with an automated workflow,',
@@ -206,11 +248,13 @@ export const APP_CLARIFY_PROMPT = (request: string): string =>
           'Plain text',
         ],
       },
+      surroundings,
     },
     request,
   );
 
-export function APP_GEN_PROMPT(request: string, details = ''): string {
+/** `surroundings` say what the user has that steps can use. */
+export function APP_GEN_PROMPT(request: string, details = '', surroundings = ''): string {
   return prompt(
     'You generate complete, production-ready "App" bundles for the Orvane platform. Each is made of three parts: a form that users fill in, a workflow that processes it, and the metadata of the app.',
     section(
@@ -234,9 +278,7 @@ export function APP_GEN_PROMPT(request: string, details = ''): string {
           'Form values: `{{ input.params.fieldKey }}` (preferred; a bare `{{ fieldKey }}` also works)',
           "The output of an earlier step: `{{ results.outputKey }}`. The key must match a step's outputKey.",
           'The name of the task: `{{ task.name }}`',
-          'Loops: `{{#each listValue}} ... {{/each}}`. Inside, `{{this}}` is the current item and `{{this.fieldName}}` one of its fields; a bare field name is looked up in the current item, `{{../otherValue}}` reaches the values around the loop, and what follows `{{else}}` stands in place of an empty list.',
-          'Conditions: `{{#if value}} ... {{else}} ... {{/if}}` and `{{#unless value}} ... {{/unless}}`',
-          `Helpers: \`{{ helperName argument }}\`, with ${HELPERS}`,
+          ...TEMPLATE_SYNTAX,
         ]),
       ].join('\n'),
     ),
@@ -263,8 +305,11 @@ export function APP_GEN_PROMPT(request: string, details = ''): string {
         'The form has 3 to 8 fields.',
         'Use the "stepper" layout only when the form has 6 or more fields that clearly group into pages.',
         'Step names are descriptive and professional.',
+        'What somebody else decides is no field of the form: whoever fills it in would decide. HUMAN_APPROVAL asks that person.',
+        "Database steps need a connectionId, a table and columns from the list of the user's databases. Without a fitting one, leave them out, and say in the description of the app what is missing.",
       ]),
     ),
+    surroundings,
     section('User-provided details:', details),
     section('User request', request),
   );
@@ -301,8 +346,8 @@ export const APP_REPAIR_PROMPT = (
         'Unknown workflow result: set the outputKey of an EARLIER step to that name, or refer to an outputKey that an earlier step really produces.',
         'Unknown template variable: use `{{ input.params.someFieldKey }}` for form input, or `{{ results.someOutputKey }}` for the output of an earlier step.',
         'Workflow schema mismatch, No workflow steps or Step cannot run: rebuild the workflow with only these step types: ' +
-          OFFERED_STEPS.map((step) =>
-            JSON.stringify({ type: step.type, inputs: step.inputs }),
+          OFFERED_STEPS.map(({ type, inputs, branches }) =>
+            JSON.stringify({ type, inputs, branches }),
           ).join(', '),
       ]),
     ),
@@ -312,7 +357,7 @@ export const APP_REPAIR_PROMPT = (
         'Values: `{{ input.params.fieldKey }}`, `{{ results.outputKey }}`, `{{ task.name }}`',
         'Loops: `{{#each listValue}}`, inside which `{{this}}`, `{{this.field}}` and `{{../outer}}` are valid. Never remove a loop to satisfy a fix.',
         'Conditions: `{{#if value}}`, `{{else}}` and `{{/if}}`',
-        `Helpers: ${HELPERS}`,
+        ...TEMPLATE_SYNTAX.slice(-1),
       ]),
     ),
     'Keep everything that already works: the name of the app, its description, the form fields that are fine, the overall shape of the workflow. Do not drop features to make the problems go away. A repeating table must stay a repeating table.',

@@ -1,3 +1,5 @@
+import { COMMON_TEMPLATE_HELPERS } from '#shared/templates/helper-names';
+
 /** The parts that the prompts for forms, templates and apps share. */
 
 export const json = (value: unknown): string => JSON.stringify(value, null, 2);
@@ -12,6 +14,15 @@ export const bullets = (lines: readonly string[]): string =>
 export const numbered = (lines: readonly string[]): string =>
   lines.map((line, index) => `${index + 1}. ${line}`).join('\n');
 
+const HELPERS = COMMON_TEMPLATE_HELPERS.join(', ');
+
+/** What templates can do beside printing values. */
+export const TEMPLATE_SYNTAX: readonly string[] = [
+  'Loops: `{{#each listValue}} ... {{/each}}`. Inside, `{{this}}` is the current item and `{{this.fieldName}}` one of its fields; a bare field name is looked up in the current item, `{{../otherValue}}` reaches the values around the loop, and what follows `{{else}}` stands in place of an empty list.',
+  'Conditions: `{{#if value}} ... {{else}} ... {{/if}}` and `{{#unless value}} ... {{/unless}}`, which has no else',
+  `Helpers: \`{{ helperName argument }}\`, with ${HELPERS}. \`{{ number amount 2 }}\` prints two decimals. One helper does not take the result of another.`,
+];
+
 /** Parts in their order, with a line between them. */
 export const prompt = (...parts: readonly string[]): string => parts.filter(Boolean).join('\n\n');
 
@@ -23,11 +34,13 @@ interface Clarification {
   /** Where the request may say all. */
   readonly mayBeComplete: boolean;
   readonly example: object;
+  /** What the user has, so that nobody asks for it. */
+  readonly surroundings?: string;
 }
 
 /** Has a model ask for what it cannot know. */
 export const clarifyPrompt = (
-  { wanted, topics, mayBeComplete, example }: Clarification,
+  { wanted, topics, mayBeComplete, example, surroundings = '' }: Clarification,
   request: string,
 ): string =>
   prompt(
@@ -39,6 +52,7 @@ export const clarifyPrompt = (
     ].join(''),
     'Each question has a "kind": "text" for a line, "textarea" for a longer text, or "select" with its choices in "options".',
     `Respond with ONLY this JSON (no prose, no markdown fences):\n${json({ questions: [example] })}`,
+    surroundings,
     section('User request', request),
   );
 

@@ -1,6 +1,15 @@
 import { RENDER_TEMPLATE_FORMATS } from '#shared/steps/document/template-render-config';
 
-import { clarifyPrompt, json, numbered, prompt, refinePrompt, section } from './prompt-parts';
+import {
+  bullets,
+  clarifyPrompt,
+  json,
+  numbered,
+  prompt,
+  refinePrompt,
+  section,
+  TEMPLATE_SYNTAX,
+} from './prompt-parts';
 
 const HTML_RULE =
   'In the "html" format, form values stand as `{{ escapeHtml input.params.key }}`, so that what users type stays text.';
@@ -52,6 +61,7 @@ export const TEMPLATE_GEN_PROMPT = (request: string, details = ''): string =>
         'The result is modern, clean and of very high quality.',
       ]),
     ),
+    section('Template syntax', bullets(TEMPLATE_SYNTAX)),
     section('Known details:', details),
     section('User request', request),
   );
@@ -66,6 +76,7 @@ export const TEMPLATE_REFINE_PROMPT = (current: unknown, request: string): strin
         'Keep useful bindings, and add new ones in the `{{ input.params.someKey }}` style.',
         HTML_RULE,
         'The content is polished and ready for production in its format.',
+        ...TEMPLATE_SYNTAX,
       ],
     },
     current,
