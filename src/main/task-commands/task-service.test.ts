@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -17,6 +18,7 @@ import { taskStepRepo } from '../database/repos/task-step-repo';
 import { taskQueue } from '../engine/task-queue';
 import { workflowService } from '../workflows/workflow-service';
 import { folderService } from '../tasks/folder-service';
+import { taskWorkspaceDir } from '../tasks/task-workspace';
 import { taskService } from './task-service';
 import { lockOwner, workspaceLockService } from '../tasks/workspace-lock-service';
 
@@ -140,6 +142,24 @@ it('runs no task again while anything still works on it', () => {
   expectAll('already running or queued');
   taskRepo.update(id, { status: 'COMPLETED', source: 'project' });
   expect(() => taskService.retry(id)).toThrow('IDE workspaces do not run workflows.');
+});
+
+it('knows what a new run would delete, because it clones again', async () => {
+  const clone = sampleStep('clone', 'REPOSITORY_CLONE');
+  workflowService.create({ ...sampleWorkflow([clone]), id: 'cloning' });
+  const { id } = endedTask('FAILED', { workflowSnapshot: workflowService.getRaw('cloning') });
+  const checkout = join(taskWorkspaceDir(id), 'shop');
+  const commit = 'git -c user.name=T -c user.email=t@example.org commit -q --allow-empty -m';
+  mkdirSync(checkout, { recursive: true });
+  const inShell = (command: string) => execFileSync('sh', ['-ec', command], { cwd: checkout });
+  inShell(`git init -q --bare ../../origin-${id}; git init -q .; ${commit} One
+    git remote add origin ../../origin-${id}; git push -q -u origin HEAD`);
+  expect(await taskService.workAtRisk(id)).toEqual({ files: 0, commits: 0 });
+  inShell(`${commit} Mine; echo mine > a.txt; echo mine > b.txt`);
+  expect(await taskService.workAtRisk(id)).toEqual({ files: 2, commits: 1 });
+  // A continued run goes on with its checkouts.
+  taskRepo.update(id, { input: { _orvane: { workspaceMode: 'reuse-or-clone' } } });
+  expect(await taskService.workAtRisk(id)).toEqual({ files: 0, commits: 0 });
 });
 
 it('plans how a task can recover, and retries it that way', () => {

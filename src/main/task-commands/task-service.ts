@@ -12,6 +12,7 @@ import { createTask, rerunTask } from './submit-task';
 import { taskChat } from '../tasks/task-chat';
 import { effectiveWorkspaceDir } from '../tasks/task-workspace';
 import { updateTask } from './update-task';
+import { workAtRisk } from './work-at-risk';
 
 /** Everything that screens, triggers and other services do with tasks. */
 export const taskService = {
@@ -25,6 +26,7 @@ export const taskService = {
   rerun: rerunTask,
   continue: continueTask,
   recoveryPlan,
+  workAtRisk,
   retry: retryTask,
   remove: removeTask,
   openProjectCode,

@@ -12,6 +12,7 @@ import {
   type Task,
   type TaskOutputDocument,
   type TaskStepRecord,
+  type WorkAtRisk,
 } from '#shared/records/task';
 import { TASK_STATUSES } from '#shared/task-status';
 
@@ -34,6 +35,7 @@ export const commands = commandGroup('task', {
   delete: {},
   retry: {},
   recoveryPlan: {},
+  workAtRisk: {},
   get: {},
   list: {},
   steps: {},
@@ -55,6 +57,8 @@ const sourceSchema = () => z.enum(['user', 'assistant']);
 
 const outputSchema = () =>
   z.object({ id: z.string(), format: z.enum(TASK_OUTPUT_FORMATS).optional() });
+
+const retrySchema = () => z.object({ id: z.string(), mode: z.enum(TASK_RETRY_MODES).optional() });
 
 export const contracts = () => ({
   create: takes(() =>
@@ -108,10 +112,10 @@ export const contracts = () => ({
   forceStop: takes(idSchema).answers<{ readonly id: string }>(),
   delete: takes(idSchema).answers<{ readonly id: string }>(),
   /** Without a mode, the one that the recovery plan recommends. */
-  retry: takes(() =>
-    z.object({ id: z.string(), mode: z.enum(TASK_RETRY_MODES).optional() }),
-  ).answers<Task | null>(),
+  retry: takes(retrySchema).answers<Task | null>(),
   recoveryPlan: takes(idSchema).answers<RecoveryPlan | null>(),
+  /** What "retry" would delete. */
+  workAtRisk: takes(retrySchema).answers<WorkAtRisk>(),
   get: takes(idSchema).answers<Task | null>(),
   /** Newest first; `NEWEST_TASKS` of them unless `limit` says otherwise. */
   list: takes(() =>

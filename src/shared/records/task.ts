@@ -68,6 +68,12 @@ export interface FileChangeRecord {
 }
 
 /** Which ways of running a task again are sound. */
+/** What exists only in the workspace of a task, and goes when a new run clones again. */
+export interface WorkAtRisk {
+  readonly files: number;
+  readonly commits: number;
+}
+
 export interface RecoveryPlan {
   readonly taskId: string;
   readonly canResume: boolean;

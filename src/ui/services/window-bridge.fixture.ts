@@ -14,6 +14,7 @@ export function installFakeBridge() {
     // Screens of all kinds read them along with their own records.
     ['knowledge:list', () => ({ ok: true, data: [] })],
     ['apps:list', () => ({ ok: true, data: [] })],
+    ['task:workAtRisk', () => ({ ok: true, data: { files: 0, commits: 0 } })],
   ]);
   const listeners = new Map<EventChannel, Set<(event: object) => void>>();
   const sent: [channel: CommandChannel, payload: unknown][] = [];

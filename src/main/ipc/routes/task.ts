@@ -19,6 +19,7 @@ export const taskRoutes = routesFor(channels, {
   delete: andAnswerId(taskService.remove),
   retry: ({ id, mode }) => taskService.retry(id, mode),
   recoveryPlan: ({ id }) => taskService.recoveryPlan(id),
+  workAtRisk: ({ id, mode }) => taskService.workAtRisk(id, mode),
   get: ({ id }) => taskService.get(id),
   list: ({ status, ...page }) => taskService.list(status, page),
   steps: ({ id }) => taskService.steps(id),

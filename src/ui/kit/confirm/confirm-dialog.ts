@@ -13,6 +13,8 @@ export interface ConfirmOptions {
   /** Marks an action that destroys something. */
   readonly danger?: boolean;
   readonly icon?: IconName;
+  /** A third way. It counts as a no, and runs once the question is gone. */
+  readonly other?: { readonly text: string; readonly run: () => void };
 }
 
 @Component({
@@ -33,6 +35,11 @@ export interface ConfirmOptions {
       <button type="button" class="qx-button qx-button-ghost" (click)="dialog.close(false)">
         {{ options.cancelText || 'Cancel' }}
       </button>
+      @if (options.other; as other) {
+        <button type="button" class="qx-button" (click)="dialog.close(false); other.run()">
+          {{ other.text }}
+        </button>
+      }
       <button
         type="button"
         cdkFocusInitial

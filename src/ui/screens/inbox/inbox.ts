@@ -27,6 +27,7 @@ import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { ApprovalsSectionComponent } from './approvals-section';
 import { CARDS, SECTIONS } from './categories';
+import { StartOver } from '../tasks/dialogs/start-over';
 import { InboxEntryComponent } from './inbox-entry';
 import { InboxSectionComponent } from './inbox-section';
 import { InboxView } from './inbox-view';
@@ -60,6 +61,7 @@ export default class InboxComponent {
   private readonly lifecycle = inject(InboxLifecycleService);
   private readonly agentRequests = inject(AgentRequestService);
   private readonly ipc = inject(IpcClient);
+  private readonly startOver = inject(StartOver);
   private readonly tasks = inject(TaskStore);
   private readonly toasts = inject(ToastService);
 
@@ -138,6 +140,7 @@ export default class InboxComponent {
     ignoreSecondClick();
     this.retrying.update((ids) => new Set(ids).add(id));
     await this.toasts.orTell('Task Not Restarted', async () => {
+      if (!(await this.startOver.isSure(id))) return;
       await this.tasks.retry(id);
       this.toasts.success('Task Restarted');
     });

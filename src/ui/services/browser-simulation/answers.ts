@@ -120,6 +120,7 @@ export function simulatedAnswers(now: number): SimulatedAnswers {
     'secrets:list': none,
     'task:recentFolders': none,
     'task:recoveryPlan': () => null,
+    'task:workAtRisk': () => ({ files: 0, commits: 0 }),
     'task:runStatus': none,
     'workflow:history': none,
     'workflow:runStats': none,

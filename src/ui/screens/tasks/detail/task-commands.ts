@@ -10,6 +10,7 @@ import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
+import { StartOver } from '../dialogs/start-over';
 
 export type DocumentTarget = 'pdf' | 'docx' | 'xlsx' | 'pptx';
 
@@ -20,6 +21,7 @@ export class TaskCommands {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
   private readonly confirmations = inject(ConfirmService);
+  private readonly startOver = inject(StartOver);
   private readonly router = inject(Router);
   private readonly dialog = inject(Dialog);
 
@@ -29,6 +31,7 @@ export class TaskCommands {
   /** Runs the task again, without a mode in the way that is sound for it. */
   async recover({ id }: Task, mode?: TaskRetryMode): Promise<void> {
     await this.toasts.once(this.recoveryBusy, 'Task Not Restarted', async () => {
+      if (!(await this.startOver.isSure(id, mode))) return;
       await this.store.retry(id, mode);
       this.toasts.success('Task Restarted', 'Its steps appear here as they run.');
     });

@@ -108,7 +108,14 @@ it('saves a task, and runs it again when asked to', async () => {
   await click('Save & Retry');
   expect(text()).toContain('It runs already.');
   bridge.answer('task:retry', () => task);
-  await click('Save & Retry');
+  bridge.answer('task:workAtRisk', () => ({ files: 2, commits: 1 }));
+  const tries = bridge.payloadsOf('task:retry').length;
+  void click('Save & Retry');
+  await vi.waitFor(() =>
+    expect(document.body.textContent).toContain('deletes 2 changed files and 1 commit'),
+  );
+  expect(bridge.payloadsOf('task:retry')).toHaveLength(tries);
+  await click('Delete and start over');
   expect(closed).toHaveBeenCalledWith('retried');
   const patch = { name: 'Report', workflowId: 'w1', prompt: null, providerId: null, model: null };
   expect(bridge.payloadsOf('task:update').at(-1)).toEqual({ id: 'T1', patch });

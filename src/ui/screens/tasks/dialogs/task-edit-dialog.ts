@@ -10,6 +10,7 @@ import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { StartOver } from './start-over';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
 
@@ -89,6 +90,7 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
 export class TaskEditDialogComponent {
   protected readonly task = inject<Task>(DIALOG_DATA);
   private readonly dialog = inject<DialogRef<'saved' | 'retried' | null>>(DialogRef);
+  private readonly startOver = inject(StartOver);
   private readonly store = inject(TaskStore);
   private readonly workflows = inject(WorkflowStore);
   private readonly prompt = viewChild.required(PromptFieldComponent);
@@ -133,6 +135,7 @@ export class TaskEditDialogComponent {
     this.busy.set(retry ? 'retry' : 'save');
     this.error.set('');
     try {
+      if (retry && !(await this.startOver.isSure(this.task.id))) return this.busy.set(null);
       const prompt = (await this.prompt().expandedPrompt()) || null;
       const patch = { name: name.trim(), workflowId, prompt, providerId, model };
       if (retry) await this.store.updateAndRetry(this.task.id, patch);

@@ -10,6 +10,7 @@ import { ConfirmService } from '../../../kit/confirm/confirm';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
+import { StartOver } from '../dialogs/start-over';
 import { ScheduleStore } from '../schedules/schedule-store';
 import { TaskListView } from './task-list-view';
 import { type RowType, type TaskRow, scheduleIdOf } from './task-row';
@@ -22,6 +23,7 @@ export class RowActions implements RecordActions<TaskRow> {
   private readonly view = inject(TaskListView);
   private readonly confirmations = inject(ConfirmService);
   private readonly toasts = inject(ToastService);
+  private readonly startOver = inject(StartOver);
   private readonly router = inject(Router);
   private readonly dialog = inject(Dialog);
   private readonly injector = inject(Injector);
@@ -79,14 +81,17 @@ export class RowActions implements RecordActions<TaskRow> {
         label: 'Continue in workspace',
         icon: 'play',
         disabled: isActive,
-        run: () => this.continueTask(task),
+        run: () => this.startOver.continue(task),
       },
       { id: 'edit', label: 'Edit task', icon: 'pencil', run: () => this.editTask(task) },
       {
         id: 'retry',
         label: 'Retry task',
         icon: 'retry',
-        run: () => this.toasts.orTell('Task Not Restarted', () => this.tasks.retry(id)),
+        run: () =>
+          this.toasts.orTell('Task Not Restarted', async () => {
+            if (await this.startOver.isSure(id)) await this.tasks.retry(id);
+          }),
       },
     ];
     return [
@@ -167,15 +172,6 @@ export class RowActions implements RecordActions<TaskRow> {
       icon: 'power',
       run: () => this.toasts.orTell(title, () => this.schedules.setEnabled(id, !enabled)),
     };
-  }
-
-  private async continueTask(data: Task): Promise<void> {
-    const { TaskContinueDialogComponent } = await import('../dialogs/task-continue-dialog');
-    this.dialog.open(TaskContinueDialogComponent, {
-      data,
-      ariaLabel: 'Continue task',
-      autoFocus: 'textarea',
-    });
   }
 
   private async editTask(data: Task): Promise<void> {

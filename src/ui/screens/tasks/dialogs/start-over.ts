@@ -1,0 +1,44 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Service, inject } from '@angular/core';
+
+import { IPC } from '#shared/channels';
+import type { Task, TaskRetryMode } from '#shared/records/task';
+import { counted } from '#shared/text/counted';
+
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { IpcClient } from '../../../services/ipc-client';
+
+/** Asks before a new run of a task deletes what was done in its workspace. */
+@Service()
+export class StartOver {
+  private readonly ipc = inject(IpcClient);
+  private readonly confirmations = inject(ConfirmService);
+  private readonly dialog = inject(Dialog);
+
+  async isSure(id: string, mode?: TaskRetryMode): Promise<boolean> {
+    const { files, commits } = await this.ipc.invoke(IPC.task.workAtRisk, { id, mode });
+    if (files + commits === 0) return true;
+    const work = [files && counted(files, 'changed file'), commits && counted(commits, 'commit')];
+    return this.confirmations.confirm({
+      title: 'Start over without the work in this workspace?',
+      message: `The new run clones the repository again. That deletes ${work.filter(Boolean).join(' and ')} that exist only here.`,
+      confirmText: 'Delete and start over',
+      danger: true,
+      other: { text: 'Continue in workspace', run: () => void this.continueInstead(id) },
+    });
+  }
+
+  private async continueInstead(id: string): Promise<void> {
+    const task = await this.ipc.invoke(IPC.task.get, { id }).catch(() => null);
+    if (task) await this.continue(task);
+  }
+
+  async continue(data: Task): Promise<void> {
+    const { TaskContinueDialogComponent } = await import('./task-continue-dialog');
+    this.dialog.open(TaskContinueDialogComponent, {
+      data,
+      ariaLabel: 'Continue task',
+      autoFocus: 'textarea',
+    });
+  }
+}
