@@ -1,6 +1,7 @@
 import { IPC_EVENTS } from '#shared/channels';
 import { messageOf } from '#shared/errors';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
+import { BROKEN_OFF } from '#shared/workflow/step-log-marks';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -75,7 +76,7 @@ export const taskQueue = {
       if (dispatched.has(taskId)) continue;
       log.warn('Re-queuing interrupted task', { taskId, previousStatus: status });
       const [sending] = taskStepRepo.runningOnce(taskId);
-      taskStepRepo.cancelRunning(taskId);
+      for (const id of taskStepRepo.cancelRunning(taskId)) taskStepRepo.appendLog(id, BROKEN_OFF);
       const executionState = interruptedState(taskId);
       if (sending !== undefined) endUncertain(taskId, sending, executionState);
       else if (isHeld) hold(taskId, executionState);

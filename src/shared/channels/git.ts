@@ -24,6 +24,7 @@ export const commands = commandGroup('git', {
   commit: {},
   snapshot: { timeLimit: 10 * MINUTE },
   restore: { timeLimit: 10 * MINUTE },
+  commitsSince: {},
   init: {},
   pull: { timeLimit: 10 * MINUTE },
   push: { timeLimit: 10 * MINUTE },
@@ -56,9 +57,12 @@ const branchSchema = () => repositorySchema().extend({ branch: z.string() });
 export const contracts = () => ({
   repositories: takes(() => z.object({ id: z.string() })).answers<readonly GitRepository[]>(),
   status: takes(repositorySchema).answers<GitStatus>(),
-  /** From what is staged to the file as it is now, or from the last commit. */
+  /**
+   * From what is staged to the file as it is now, or from the last commit. With a snapshot, the path
+   * is that in the workspace.
+   */
   diff: takes(() =>
-    fileSchema().extend({ sinceCommit: z.boolean().optional() }),
+    fileSchema().extend({ sinceCommit: z.boolean().optional(), snapshot: z.string().optional() }),
   ).answers<GitDiff>(),
   stage: takes(fileSchema).answers<GitOutcome>(),
   unstage: takes(fileSchema).answers<GitOutcome>(),
@@ -67,10 +71,12 @@ export const contracts = () => ({
   snapshot: takes(() =>
     repositorySchema().extend({ files: z.array(z.string()).optional() }),
   ).answers<GitSnapshotOutcome>(),
-  /** Brings all files back to a snapshot, and keeps another one of what is there now. */
+  /** Brings all files back to a snapshot, or one, and keeps another one of what is there now. */
   restore: takes(() =>
-    repositorySchema().extend({ commit: z.string() }),
+    repositorySchema().extend({ commit: z.string(), path: z.string().optional() }),
   ).answers<GitRestoreOutcome>(),
+  /** By how many commits the checked out branches differ from those of a snapshot. */
+  commitsSince: takes(() => z.object({ id: z.string(), commit: z.string() })).answers<number>(),
   init: takes(repositorySchema).answers<GitOutcome>(),
   pull: takes(repositorySchema).answers<GitOutcome>(),
   push: takes(repositorySchema).answers<GitOutcome>(),

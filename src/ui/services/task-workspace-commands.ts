@@ -80,7 +80,9 @@ export abstract class TaskWorkspaceCommands {
   gitStatus = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.status, { id, repoPath });
   /** Of all repositories. `files` have to be in it; the answer names the ones that are not. */
   gitSnapshot = (id: string, files?: string[]) => this.ipc.invoke(IPC.git.snapshot, { id, files });
-  gitRestore = (id: string, commit: string) => this.ipc.invoke(IPC.git.restore, { id, commit });
+  /** With a path, that file alone. */
+  gitRestore = (id: string, commit: string, path?: string) =>
+    this.ipc.invoke(IPC.git.restore, { id, commit, path });
   gitInit = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.init, { id, repoPath });
   gitStage = (id: string, path: string, repoPath?: string) =>
     this.ipc.invoke(IPC.git.stage, { id, path, repoPath });
@@ -90,6 +92,9 @@ export abstract class TaskWorkspaceCommands {
     this.ipc.invoke(IPC.git.commit, { id, message, repoPath });
   gitDiff = (id: string, path: string, repoPath?: string, sinceCommit?: boolean) =>
     this.ipc.invoke(IPC.git.diff, { id, path, repoPath, sinceCommit });
+  /** What has changed in a file of the workspace since a snapshot. */
+  snapshotDiff = (id: string, snapshot: string, path: string) =>
+    this.ipc.invoke(IPC.git.diff, { id, path, snapshot });
   gitPull = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.pull, { id, repoPath });
   gitPush = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.push, { id, repoPath });
   gitFetch = (id: string, repoPath?: string) => this.ipc.invoke(IPC.git.fetch, { id, repoPath });

@@ -1,4 +1,5 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { DONE_EARLIER } from '#shared/workflow/step-log-marks';
 
 import { Id } from '../../core/ids';
 import { withTransaction } from '../../database/client';
@@ -9,8 +10,6 @@ import {
 } from '../../database/repos/task-step-repo';
 import { isControlStep } from '../executor/run-state';
 import { publishStep, StepRecords } from '../records/step-records';
-
-const RESUMED_LOG = '(resumed — completed in a previous run)\n';
 
 interface Creation {
   /** What stands before the steps' names: the call or the round that they belong to. */
@@ -57,7 +56,7 @@ export class RunRecords {
     withTransaction(() => {
       taskStepRepo.createAll(this.#taskId, this.#attempt, planned);
       for (const { id, earlierId } of restored)
-        taskStepRepo.copyOutcome(id, earlierId, RESUMED_LOG);
+        taskStepRepo.copyOutcome(id, earlierId, `${DONE_EARLIER}\n`);
     });
     for (const { id } of restored) publishStep(id);
     return records;

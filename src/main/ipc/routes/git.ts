@@ -7,12 +7,14 @@ import { routesFor } from '../handle';
 export const gitRoutes = routesFor(channels, {
   repositories: ({ id }) => git.listRepositories(id),
   status: ({ id, repoPath }) => git.gitStatus(id, repoPath),
-  diff: ({ id, path, repoPath, sinceCommit }) => git.gitDiff(id, path, repoPath, sinceCommit),
+  diff: ({ id, path, repoPath, sinceCommit, snapshot }) =>
+    snapshot ? snapshots.compare(id, snapshot, path) : git.gitDiff(id, path, repoPath, sinceCommit),
   stage: ({ id, path, repoPath }) => git.gitStage(id, path, repoPath),
   unstage: ({ id, path, repoPath }) => git.gitUnstage(id, path, repoPath),
   commit: ({ id, message, repoPath }) => git.gitCommit(id, message, repoPath),
   snapshot: ({ id, repoPath, files }) => snapshots.take(id, { repoPath, files }),
-  restore: ({ id, repoPath, commit }) => snapshots.restore(id, commit, repoPath),
+  restore: ({ id, repoPath, commit, path }) => snapshots.restore(id, commit, repoPath, path),
+  commitsSince: ({ id, commit }) => snapshots.commitsSince(id, commit),
   init: ({ id, repoPath }) => git.gitInit(id, repoPath),
   pull: ({ id, repoPath }) => git.gitPull(id, repoPath),
   push: ({ id, repoPath }) => git.gitPush(id, repoPath),

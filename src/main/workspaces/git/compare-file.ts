@@ -13,17 +13,18 @@ const MAX_BYTES = 2_000_000;
 const MAX_CHARACTERS_HERE = 50_000;
 
 /**
- * Compares a file as it was staged, or committed, with the file as it is now. What does not exist is
- * empty.
+ * Compares a file as it was staged, committed or kept in a snapshot with the file as it is now. What
+ * does not exist is empty.
  */
 export async function compareFile(
   git: SimpleGit,
   path: string,
   file: string,
-  sinceCommit: boolean,
+  /** Where the former file is looked for, as git writes it. The first place that has it counts. */
+  places: readonly string[],
 ): Promise<GitDiff> {
   const [former, size] = await Promise.all([
-    findFormer(git, path, sinceCommit ? COMMITTED : STAGED),
+    findFormer(git, path, places),
     stat(file).then(
       (found) => found.size,
       () => 0,
@@ -39,12 +40,12 @@ export async function compareFile(
   return { diffLines: rows.map(toDiffLine), originalContent, modifiedContent };
 }
 
-const COMMITTED = ['HEAD:'];
+export const COMMITTED = ['HEAD:'];
 /**
  * While a merge conflict in the file is open, only its sides are staged: the second is our own. The
  * number says that the rest is a path, whatever it looks like.
  */
-const STAGED = [':0:', ':2:'];
+export const STAGED = [':0:', ':2:'];
 
 async function findFormer(git: SimpleGit, path: string, places: readonly string[]) {
   for (const place of places) {

@@ -20,7 +20,7 @@ import type { GitBranches, GitHistory, GitOutcome, GitStatus } from '#shared/rec
 import { resolveInWorkspace } from '../../security/path-guard';
 import { refuseMissingFolder } from '../files/missing-folder';
 import { initRepository, standInAuthor } from './commits';
-import { compareFile } from './compare-file';
+import { COMMITTED, compareFile, STAGED } from './compare-file';
 import { HISTORY, readHistory, readStatus, STATUS } from './git-output';
 import { fetchRemote, pullBranch, pullFrom, pushBranch, syncBranch } from './remotes';
 import { listRepositories, repositoryFolder } from './repository';
@@ -104,7 +104,7 @@ export const gitService = {
   async gitDiff(taskId: string, path: string, repoPath?: string, sinceCommit = false) {
     const folder = repositoryFolder(taskId, repoPath);
     const file = resolveInWorkspace(folder, path);
-    return compareFile(await readRepository(folder), path, file, sinceCommit);
+    return compareFile(await readRepository(folder), path, file, sinceCommit ? COMMITTED : STAGED);
   },
 
   /** Brings a file back to what is staged of it. One that git does not know is deleted. */

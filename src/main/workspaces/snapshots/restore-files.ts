@@ -38,6 +38,7 @@ export async function restoreFiles(
   now: string,
   wanted: string,
   isProtected: (path: string) => boolean,
+  isWanted: (path: string) => boolean,
 ): Promise<Outcome> {
   const changed: string[] = [];
   const left: string[] = [];
@@ -53,7 +54,7 @@ export async function restoreFiles(
     }
   };
   try {
-    const changes = await compare(store, now, wanted);
+    const changes = (await compare(store, now, wanted)).filter(({ path }) => isWanted(path));
     const back = changes.filter(({ isNew }) => !isNew);
     await layOut(store, wanted, back, drafts);
     // These tell what git ignores: what it ignored at that time was not made since.

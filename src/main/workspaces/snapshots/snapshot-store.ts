@@ -3,7 +3,9 @@ import { existsSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 
-import { holdsRepository } from '#node/git/repository';
+import type { SimpleGit } from 'simple-git';
+
+import { holdsRepository, openRepository } from '#node/git/repository';
 import { runGit } from '#node/git/run-git';
 import { AGENT_AUTHOR } from '#shared/workflow/agent-author';
 
@@ -34,6 +36,8 @@ export interface SnapshotStore {
     input?: string,
     env?: Readonly<Record<string, string>>,
   ): Promise<string>;
+  /** For what needs the bytes of a file. */
+  open(): SimpleGit;
   find(id: string): Promise<string | undefined>;
   keep(id: string, commit: string): Promise<void>;
 }
@@ -84,6 +88,7 @@ export async function openStore(folder: string): Promise<SnapshotStore> {
     hasRepository,
     scratch: all,
     git,
+    open: () => openRepository(folder, undefined, { env }),
     // The folder may have become a repository since.
     find: async (id) => (await commitOf(names, id)) ?? (await commitOf(git, id)),
     async keep(id, commit) {

@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { openRepository } from '#node/git/repository';
 import { splitPolicyList } from '#shared/agent/policy';
 import { messageOf } from '#shared/errors';
-import type { GitRestoreOutcome, GitSnapshotOutcome } from '#shared/records/git';
+import type { GitDiff, GitRestoreOutcome, GitSnapshotOutcome } from '#shared/records/git';
 
 import { recordAudit } from '../../audit/audit';
 import { taskRepo } from '../../database/repos/task-repo';
@@ -15,7 +15,12 @@ import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-serv
 import { refuseMissingFolder } from '../files/missing-folder';
 import { initRepository } from '../git/commits';
 import { holdsRepositories } from '../git/repository';
-import { restoreSnapshot, takeSnapshot } from './workspace-snapshots';
+import {
+  compareWithSnapshot,
+  countCommitsSince,
+  restoreSnapshot,
+  takeSnapshot,
+} from './workspace-snapshots';
 
 interface SnapshotRequest {
   /** A folder below the workspace, in place of all of it. */
@@ -46,7 +51,23 @@ export const taskSnapshots = {
     }
   },
 
-  async restore(taskId: string, commit: string, repoPath?: string): Promise<GitRestoreOutcome> {
+  /** What has changed since in a file, whose path is that in the workspace. */
+  compare(taskId: string, commit: string, path: string): Promise<GitDiff> {
+    const folder = folderOf(taskId);
+    resolveInWorkspace(folder, path);
+    return compareWithSnapshot(folder, commit, path);
+  },
+
+  commitsSince: (taskId: string, commit: string): Promise<number> =>
+    countCommitsSince(folderOf(taskId), commit),
+
+  /** With a path, that file alone. */
+  async restore(
+    taskId: string,
+    commit: string,
+    repoPath?: string,
+    path?: string,
+  ): Promise<GitRestoreOutcome> {
     const folder = folderOf(taskId, repoPath);
     let unlock = () => {};
     try {
@@ -56,9 +77,11 @@ export const taskSnapshots = {
         folder,
         commit,
         protectedPaths(taskId),
+        path,
       );
-      vibeMemoryService.recordUndo(taskId, takenAt, commit, restored.before);
-      recordAudit({ action: 'Workspace Snapshot Restored', newValue: { taskId, commit } });
+      if (path === undefined)
+        vibeMemoryService.recordUndo(taskId, takenAt, commit, restored.before);
+      recordAudit({ action: 'Workspace Snapshot Restored', newValue: { taskId, commit, path } });
       return { success: true, ...restored };
     } catch (error) {
       return { success: false, error: messageOf(error) };

@@ -101,6 +101,28 @@ test('undo brings everything back, also what was made, and can be undone itself'
   expect(everything()).toBe(after);
 });
 
+test('one file can be compared and go back alone, and later commits are counted', async () => {
+  beginWork();
+  const { commit = '' } = await taskSnapshots.take(TASK);
+  const mine = read('api/main.py');
+  inShell('echo agent >> api/main.py; echo agent > src/a.js');
+  expect(await taskSnapshots.compare(TASK, commit, 'api/main.py')).toMatchObject({
+    originalContent: mine,
+    modifiedContent: `${mine}agent\n`,
+  });
+  const { changed } = await taskSnapshots.restore(TASK, commit, undefined, 'api/main.py');
+  expect([changed, read('api/main.py'), read('src/a.js')]).toEqual([
+    ['api/main.py'],
+    mine,
+    'agent\n',
+  ]);
+
+  expect(await taskSnapshots.commitsSince(TASK, commit)).toBe(0);
+  const later = new Date(Date.now() + 60_000).toISOString();
+  inShell(`rm -r .git/hooks; GIT_COMMITTER_DATE=${later} ${COMMIT} Pulled --allow-empty`);
+  expect(await taskSnapshots.commitsSince(TASK, commit)).toBe(1);
+});
+
 test('a folder that only holds repositories has a way back for its own files too', async () => {
   inShell(`
     git init -q web; echo web > web/a.js; echo root > compose.yml

@@ -3,8 +3,12 @@ import { existsSync } from 'node:fs';
 import { access, constants } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
 
+import { runGit } from '#node/git/run-git';
+import type { GitDiff } from '#shared/records/git';
+
 import { canonicalPathKey } from '../../core/paths';
 import { createTurns } from '../../core/turns';
+import { compareFile } from '../git/compare-file';
 import { listContents, protectionIn } from './kept-files';
 import { restoreFiles } from './restore-files';
 import { openStore, type SnapshotStore } from './snapshot-store';
@@ -45,6 +49,8 @@ export const restoreSnapshot = (
   workspace: string,
   id: string,
   protectedPaths: readonly string[],
+  /** The only file to bring back. */
+  only?: string,
 ): Promise<Restored> =>
   inTurn(workspace, async () => {
     const wanted = /^[0-9a-f]{40,64}$/.test(id) ? await findAll(workspace, id) : [];
@@ -60,14 +66,44 @@ export const restoreSnapshot = (
       if (!now)
         throw new Error('The files as they are now could not be kept. No file was changed.');
       const isProtected = protectionIn(workspace, store.folder, patterns);
-      const result = await restoreFiles(store, now, commit, isProtected);
       const place = placeOf(workspace, store.folder);
+      const isWanted = (path: string) => only === undefined || place + path === only;
+      const result = await restoreFiles(store, now, commit, isProtected, isWanted);
       changed.push(...result.changed.map((path) => place + path));
       left.push(...result.left.map((path) => place + path));
     }
     const takenAt = wanted[0]?.takenAt ?? new Date();
     return { before: before.id, takenAt, changed, left };
   });
+
+/** What has changed in a file since a snapshot. */
+export async function compareWithSnapshot(
+  workspace: string,
+  id: string,
+  path: string,
+): Promise<GitDiff> {
+  const parts = (await findAll(workspace, id)).map((part) => ({
+    ...part,
+    place: placeOf(workspace, part.store.folder),
+  }));
+  // The innermost repository has it.
+  const part = parts
+    .filter(({ place }) => path.startsWith(place))
+    .toSorted((one, other) => other.place.length - one.place.length)[0];
+  if (!part) throw new Error('This snapshot does not exist any more.');
+  const inside = path.slice(part.place.length);
+  return compareFile(part.store.open(), inside, join(workspace, path), [`${part.commit}:`]);
+}
+
+/** By how many commits what is checked out differs from what was when a snapshot was taken. */
+export async function countCommitsSince(workspace: string, id: string): Promise<number> {
+  const counts = (await findAll(workspace, id)).map(async ({ store, takenAt }) => {
+    if (!store.hasRepository) return 0;
+    const range = `HEAD@{${takenAt.toISOString()}}...HEAD`;
+    return runGit(store.folder, ['rev-list', '--count', range]).then(Number, () => 0);
+  });
+  return (await Promise.all(counts)).reduce((sum, count) => sum + count, 0);
+}
 
 async function take(
   workspace: string,

@@ -12,9 +12,12 @@ import {
 
 import { TaskRunComponent } from '../../kit/activity/run/task-run';
 import type { FilePlace } from '../../kit/code-editor/file-place';
+import { ConfirmService } from '../../kit/confirm/confirm';
 import { countAsOverlay } from '../../services/overlay-presence';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
+import type { AgentChange } from './chat/messages/file-change';
+import { baseName } from './base-name';
 import { VibeSessionService } from './chat/vibe-session';
 import { IdeEditorAreaComponent } from './editor/editor-area';
 import { IdeActivityBarComponent, type WorkspaceTab } from './ide/activity-bar';
@@ -80,6 +83,7 @@ export class TaskWorkspaceComponent implements OnInit {
   private readonly tasks = inject(TaskStore);
   private readonly application = inject(ApplicationRef);
   private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
   private readonly listenToKeys = useWorkspaceKeys();
   private readonly wantedFile = injectWantedFile();
 
@@ -194,9 +198,29 @@ export class TaskWorkspaceComponent implements OnInit {
   }
 
   /** Shows what the agent has changed in the file. */
-  protected openAgentChanges(path: string): void {
+  protected openAgentChanges({ path, since }: AgentChange): void {
     void this.sourceControl().refresh();
-    void this.ide.openDiff(path);
+    void this.ide.openDiff(path, since);
+  }
+
+  /** Takes back what the agent has changed in the file that is shown. */
+  protected async undoInFile(): Promise<void> {
+    const [path, since] = [this.ide.activeDiffPath(), this.ide.diffSince()];
+    if (path === null || !since) return;
+    const isSure = await this.confirmations.confirm({
+      title: 'Undo the changes in this file?',
+      message: `${baseName(path)} goes back to how it was before the agent began. That takes your own later edits in it along.`,
+      confirmText: 'Undo in this file',
+      danger: true,
+      icon: 'undo',
+    });
+    if (!isSure) return;
+    await this.toasts.orTell('Nothing Undone', async () => {
+      const { success, error, left = [] } = await this.tasks.gitRestore(this.taskId(), since, path);
+      if (!success) throw new Error(error);
+      if (left.length > 0) throw new Error(left.join('\n'));
+      await this.ide.reloadTree();
+    });
   }
 
   protected addToChat(path: string): void {

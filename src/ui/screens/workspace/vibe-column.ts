@@ -14,6 +14,7 @@ import { IconComponent } from '../../kit/icon/icon';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
 import { ProjectBuildStripComponent } from './chat/build/project-build-strip';
+import type { AgentChange } from './chat/messages/file-change';
 import type { VibePrompt } from './chat/vibe-chat';
 import { VibeComposerComponent } from './chat/vibe-composer';
 import { VibeSessionService } from './chat/vibe-session';
@@ -32,7 +33,7 @@ export class VibeColumnComponent {
   /** The agent reads the files from disk. */
   readonly saveOpenFiles = input.required<() => Promise<unknown>>();
   readonly openFile = output<string>();
-  readonly openChanges = output<string>();
+  readonly openChanges = output<AgentChange>();
 
   protected readonly ide = inject(IdeWorkspaceService);
   protected readonly chat = inject(VibeSessionService);

@@ -1,10 +1,11 @@
 import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 
-import { latestAttempt } from '../../../kit/activity/latest-attempt';
+import { stepsOfRun } from '../../../kit/activity/latest-attempt';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
 import { TaskStore } from '../../../services/task-store';
 import { ToastService } from '../../../services/toast';
+import { UndoQuestion } from '../../../services/undo-question';
 import { BRING_BACK, keepUndone, readUndone } from '../../../services/undone-changes';
 
 /** A step writes it into its log before its agent begins. */
@@ -43,13 +44,15 @@ export class RunUndoComponent {
 
   private readonly store = inject(TaskStore);
   private readonly toasts = inject(ToastService);
+  private readonly question = inject(UndoQuestion);
   private readonly confirmations = inject(ConfirmService);
 
   protected readonly busy = signal(false);
   /** From before the first agent of the latest run. */
   protected readonly snapshot = computed(() => {
-    const { steps } = latestAttempt(this.store.selectedSteps());
-    const found = steps.map(({ logs }) => SNAPSHOT.exec(logs ?? '')?.[1]);
+    const found = stepsOfRun(this.store.selectedSteps()).map(
+      ({ logs }) => SNAPSHOT.exec(logs ?? '')?.[1],
+    );
     return found.find((commit) => commit !== undefined);
   });
   /** What was there when the run was undone. Another run has another way back. */
@@ -59,14 +62,8 @@ export class RunUndoComponent {
   });
 
   protected async undo(commit: string): Promise<void> {
-    const isSure = await this.confirmations.confirm({
-      title: 'Undo everything since this run began?',
-      message:
-        'All files go back to how they were before the first agent began, and new ones are removed. That takes your own later edits along. You can bring everything back afterwards. Commits, and files that git ignores, stay as they are.',
-      confirmText: 'Undo everything',
-      icon: 'undo',
-    });
-    if (isSure) await this.restore(commit);
+    const title = 'Undo everything since this run began?';
+    if (await this.question.isSure(this.taskId(), commit, title)) await this.restore(commit);
   }
 
   protected async bringBack(commit: string): Promise<void> {

@@ -148,10 +148,24 @@ describe('TaskDetailComponent', () => {
 
   it('takes back what the agents of a run did, and brings it back again', async () => {
     tasks['A'] = task('A', { status: 'COMPLETED' });
-    const step = (id: string, order: number, logs: string) => ({ id, taskId: 'A', order, logs });
+    const step = (id: string, order: number, logs: string, attempt = 3) => ({
+      id,
+      taskId: 'A',
+      order,
+      logs,
+      attempt,
+    });
     const steps = [
+      // Another run, and one that Orvane's end broke off: the latest attempt goes on with that.
+      step('old', 1, 'Workspace snapshot created at 000fff.', 1),
+      step(
+        'first',
+        1,
+        'Workspace snapshot created at aaa111.\nOrvane ended while this step ran.',
+        2,
+      ),
       step('later', 2, 'Workspace snapshot created at bbb222.'),
-      step('first', 1, 'Began\nWorkspace snapshot created at aaa111.\nWrote a file'),
+      step('again', 1, 'Began\nWorkspace snapshot created at abc123.\nWrote a file'),
     ];
     bridge.answer('task:steps', (payload) => (Object(payload).id === 'A' ? steps : []));
     bridge.answer('git:restore', () => ({ success: true, before: 'ccc333', left: [] }));

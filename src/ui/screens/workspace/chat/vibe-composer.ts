@@ -10,6 +10,7 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { MemoryPanelComponent } from './memory/memory-panel';
 import { AgentRunComponent } from './messages/agent-run';
 import { FollowEndDirective } from '../../../kit/chat/follow-end';
+import type { AgentChange } from './messages/file-change';
 import { LiveWorkComponent } from './messages/live-work';
 import { sessionTokens } from './messages/session-tokens';
 import { turnsOf } from './messages/turns';
@@ -62,7 +63,7 @@ export class VibeComposerComponent {
   readonly promptSent = output<VibePrompt>();
   readonly clearVibe = output();
   readonly cancelVibe = output();
-  readonly openStreamFile = output<string>();
+  readonly openStreamFile = output<AgentChange>();
   readonly queueSendNow = output<string>();
   readonly queueRemove = output<string>();
   readonly queueEdited = output<Pick<QueuedPrompt, 'id' | 'text' | 'attachments'>>();

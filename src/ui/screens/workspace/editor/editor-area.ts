@@ -65,6 +65,8 @@ export class IdeEditorAreaComponent {
   readonly activeDiffOriginal = input('');
   readonly activeDiffModified = input('');
   readonly diffLines = input<readonly GitDiffLine[]>([]);
+  /** They are those of an agent, which can be taken back. */
+  readonly canUndoDiff = input(false);
   readonly diffLoading = input(false);
   /** Why there are no changes to show. */
   readonly diffError = input('');
@@ -73,6 +75,7 @@ export class IdeEditorAreaComponent {
 
   readonly activePathChange = output<string | null>();
   readonly closeDiffRequest = output();
+  readonly undoDiffRequest = output();
   readonly fileMissing = output<string>();
   readonly definitionRequest = output<FilePlace>();
 

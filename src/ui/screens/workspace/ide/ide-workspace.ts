@@ -41,6 +41,7 @@ export class IdeWorkspaceService {
     treeLoading: signal(false),
     activePath: signal<string | null>(null),
     activeDiffPath: signal<string | null>(null),
+    diffSince: signal<string | undefined>(undefined),
     diff: signal(NO_DIFF),
     diffLoading: signal(false),
     diffError: signal(''),
@@ -65,6 +66,8 @@ export class IdeWorkspaceService {
 
   /** The file whose changes show in place of the editor. */
   readonly activeDiffPath = this.state.activeDiffPath.asReadonly();
+  /** The snapshot that they are shown since; without one, git's own state counts. */
+  readonly diffSince = this.state.diffSince.asReadonly();
   readonly activeDiffOriginal = computed(() => this.state.diff().originalContent);
   readonly activeDiffModified = computed(() => this.state.diff().modifiedContent);
   readonly diffLines = computed<readonly GitDiffLine[]>(() => this.state.diff().diffLines);
@@ -135,12 +138,13 @@ export class IdeWorkspaceService {
     }
   }
 
-  /** Shows what has changed in the file. Of several calls the last one counts. */
-  async openDiff(path: string): Promise<void> {
+  /** Shows what has changed in the file, also since a snapshot. Of several calls the last one counts. */
+  async openDiff(path: string, since?: string): Promise<void> {
     const isLatest = this.diffRequest.begin();
     this.state.activePath.set(null);
     this.focusLine.set(null);
     this.state.activeDiffPath.set(path);
+    this.state.diffSince.set(since);
     this.state.diffLoading.set(true);
     this.state.diffError.set('');
     try {
@@ -183,7 +187,14 @@ export class IdeWorkspaceService {
     void this.loadRepositories();
   }
 
-  private readDiff(path: string): Promise<GitDiff> {
+  private async readDiff(path: string): Promise<GitDiff> {
+    const since = this.diffSince();
+    if (since) {
+      const diff = await this.tasks.snapshotDiff(this.taskId, since, path).catch(() => undefined);
+      if (diff) return diff;
+      // Old snapshots are cleared away.
+      if (since === this.diffSince()) this.state.diffSince.set(undefined);
+    }
     const { repoPath, relativePath } = repositoryOf(path, this.repos());
     const isIn = (files: readonly GitFileStatus[]) => files.some((file) => file.path === path);
     // Where all of it is staged, nothing has changed since.

@@ -4,9 +4,10 @@ import type { GitFileStatus } from '#shared/records/git';
 
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { IconComponent } from '../../../../kit/icon/icon';
+import { UndoQuestion } from '../../../../services/undo-question';
 import { BRING_BACK } from '../../../../services/undone-changes';
 import type { VibeChatMessage } from '../vibe-chat';
-import { changedFiles, isSameChange } from './file-change';
+import { type AgentChange, changedFiles, isSameChange } from './file-change';
 import { VibeMessageCardComponent } from './run-card';
 import { snapshotOf } from './run-steps';
 
@@ -19,7 +20,7 @@ import { snapshotOf } from './run-steps';
       [message]="message()"
       [files]="files()"
       (toggle)="toggle.emit()"
-      (openFile)="openFile.emit($event.path)"
+      (openFile)="openFile.emit({ path: $event.path, since: snapshot() })"
     >
       @if (wayBack(); as commit) {
         <button
@@ -61,7 +62,9 @@ import { snapshotOf } from './run-steps';
 })
 export class AgentRunComponent {
   private readonly confirmService = inject(ConfirmService);
+  private readonly question = inject(UndoQuestion);
 
+  readonly taskId = input.required<string>();
   readonly message = input.required<VibeChatMessage>();
   /** What the user had asked for. */
   readonly prompt = input('');
@@ -70,7 +73,7 @@ export class AgentRunComponent {
   readonly idle = input(false);
 
   readonly toggle = output();
-  readonly openFile = output<string>();
+  readonly openFile = output<AgentChange>();
   readonly retry = output<string>();
   /** The snapshot to go back to. */
   readonly rollback = output<string>();
@@ -83,22 +86,17 @@ export class AgentRunComponent {
   protected readonly canRetry = computed(
     () => this.message().status === 'error' && this.idle() && this.prompt() !== '',
   );
+  protected readonly snapshot = computed(() => snapshotOf(this.message().events));
   /** From the time before the agent's first change. */
   protected readonly wayBack = computed(() => {
     const { events = [], undone } = this.message();
     const hasWorked = this.files().length > 0 || events.some(({ kind }) => kind === 'command');
-    return hasWorked && this.idle() && !undone ? snapshotOf(events) : undefined;
+    return hasWorked && this.idle() && !undone ? this.snapshot() : undefined;
   });
 
   protected async askForRollback(commit: string): Promise<void> {
-    const isSure = await this.confirmService.confirm({
-      title: 'Undo everything since this prompt?',
-      message:
-        'All files go back to how they were before the agent began, and new ones are removed. That takes your own later edits along. You can bring everything back afterwards. Commits, and files that git ignores, stay as they are.',
-      confirmText: 'Undo everything',
-      icon: 'undo',
-    });
-    if (isSure) this.rollback.emit(commit);
+    const title = 'Undo everything since this prompt?';
+    if (await this.question.isSure(this.taskId(), commit, title)) this.rollback.emit(commit);
   }
 
   protected async askToBringBack(commit: string): Promise<void> {

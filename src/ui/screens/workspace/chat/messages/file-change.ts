@@ -9,6 +9,13 @@ export interface FileChange {
   readonly action: 'added' | 'changed' | 'deleted';
 }
 
+/** A file that the user wants to see the agent's changes in. */
+export interface AgentChange {
+  readonly path: string;
+  /** The snapshot from before the agent began. */
+  readonly since?: string;
+}
+
 type GitChanges = readonly Pick<GitFileStatus, 'path' | 'status'>[];
 
 const CREATED = { label: 'Created', action: 'added' } as const;

@@ -9,6 +9,16 @@ import { IconComponent } from '../../../../kit/icon/icon';
   template: `
     <qx-icon name="git" [size]="14" />
     <span class="path" [title]="path()">Diff · {{ path() }}</span>
+    @if (canUndo()) {
+      <button
+        type="button"
+        class="qx-button qx-button-small"
+        title="Set this file back to how it was before the agent began"
+        (click)="undo.emit()"
+      >
+        <qx-icon name="undo" [size]="13" />Undo in this file…
+      </button>
+    }
     <button type="button" class="qx-button qx-button-small" (click)="closed.emit()">
       Close Diff
     </button>
@@ -41,5 +51,7 @@ import { IconComponent } from '../../../../kit/icon/icon';
 })
 export class DiffHeaderComponent {
   readonly path = input.required<string>();
+  readonly canUndo = input(false);
   readonly closed = output();
+  readonly undo = output();
 }
