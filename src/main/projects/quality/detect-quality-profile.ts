@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { findIn, readText } from '#node/toolchains/folder-files';
+import { filesMatching, findIn, mentions, readText } from '#node/toolchains/folder-files';
 import { PYTHON_SOURCES_CHECK } from '#shared/agent/commands/python-programs';
 import type { ProjectQualityProfile, QualityGate } from '#shared/projects/quality-gates';
 
@@ -188,7 +188,7 @@ function detectPython(module: Module): Found {
         label: 'Python source validation',
         command: `${PYTHON} ${PYTHON_SOURCES_CHECK}`,
       }),
-      ...(existsSync(join(folder, 'tests'))
+      ...(hasPythonTests(folder)
         ? [
             gateOf('test', {
               label: 'Python tests',
@@ -200,6 +200,15 @@ function detectPython(module: Module): Found {
     ],
   };
 }
+
+const PYTHON_TESTS = /^test_.*\.py$|_test\.py$/;
+
+/** In a folder of their own, or beside the code. */
+const hasPythonTests = (folder: string): boolean =>
+  existsSync(join(folder, 'tests')) ||
+  [folder, ...filesMatching(folder, /^[^.]/).map((name) => join(folder, name))].some((place) =>
+    filesMatching(place, PYTHON_TESTS).some((name) => mentions(place, name, 'def test')),
+  );
 
 const COMPOSE_FILES = [
   'compose.yaml',

@@ -102,6 +102,24 @@ test.each([
     ['a/b/c/d/e go vet ./... (spec)', 'a/b/c/d/e go test ./... (integration)'],
   ],
   [
+    'Python with its tests beside the code',
+    {
+      'requirements.txt': '',
+      'test_app.py': 'def test_total():',
+      'lib/requirements.txt': '',
+      'lib/test/cart_test.py': 'def test',
+      'web/requirements.txt': '',
+      'web/test_data.py': 'A = 1',
+    },
+    [
+      expect.stringMatching(/^lib python3 -m compileall/),
+      'lib python3 -m pytest (integration)',
+      expect.stringMatching(/^\. python3 -m compileall/),
+      '. python3 -m pytest (integration)',
+      expect.stringMatching(/^web python3 -m compileall/),
+    ],
+  ],
+  [
     'everything else',
     {
       'App.sln': '',
