@@ -57,6 +57,22 @@ test('texts, layers and shared files say what comes first', async () => {
   expect(titles(criticalPath)).toEqual(['Schema', 'Search', 'Sign-in', 'Admin']);
 });
 
+test('only a whole name right behind the words makes a prerequisite', async () => {
+  await plan(
+    ['Setup', 'Nothing else is required; login comes later.'],
+    ['Hello', 'After signing in, people see the cart. After the hello, cart opens.'],
+    ['Login', 'Requires [the basket](../specs/04-cart.md), `specs/05-search.md` and the Returns.'],
+    ['Cart', 'Comes after Searching'],
+    ['Search'],
+    ['Returns'],
+  );
+  expect((await edges()).filter((edge) => edge.endsWith('explicit'))).toEqual([
+    'Cart > Login: explicit',
+    'Search > Login: explicit',
+    'Returns > Login: explicit',
+  ]);
+});
+
 test('guesses give way to what specs declare, and never close a circle', async () => {
   await plan(
     ['One', 'after Two'],

@@ -26,6 +26,8 @@ import { readSkillDocuments } from './project-texts';
 
 export const GRAPH_KEY_PREFIX = 'project.dependencyGraph.';
 const MAX_EDGES = 20_000;
+/** Another number has all graphs worked out anew, as texts are read in another way. */
+const METHOD = 2;
 
 /** What is kept of a project's graph. */
 interface StoredGraph {
@@ -204,6 +206,7 @@ const fingerprintOf = (
   { manualEdges, overriddenSpecIds }: Manual,
 ): string =>
   shortHash({
+    method: METHOD,
     specs: texts.map(([{ id, title, specOrder }, content]) => ({
       id,
       title,
