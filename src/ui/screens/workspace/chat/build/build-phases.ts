@@ -33,6 +33,13 @@ export function phaseOf(text: string): { readonly phase: Phase; readonly label: 
 export const needsAttention = ({ kind, title }: TaskRefineEvent): boolean =>
   kind === 'error' || kind === 'warning' || phaseOf(title).phase === 'needs-attention';
 
+/** Without questions that are answered: whatever follows one says what came of it. */
+export const withoutAnswered = (events: readonly TaskRefineEvent[]): readonly TaskRefineEvent[] =>
+  events.filter(
+    ({ title }, place) =>
+      place === events.length - 1 || !title.endsWith('waiting for your decision'),
+  );
+
 export interface TimelineEntry {
   readonly id: string;
   readonly at: string;

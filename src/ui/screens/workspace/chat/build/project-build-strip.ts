@@ -30,7 +30,7 @@ import { readStored, writeStored } from '../../../../services/stored-value';
 import { ToastService } from '../../../../services/toast';
 import { ProjectActionsService } from '../../../projects/actions/project-actions';
 import { BuildDecisionComponent } from './build-decision';
-import { buildTimeline, needsAttention, phaseOf } from './build-phases';
+import { buildTimeline, needsAttention, phaseOf, withoutAnswered } from './build-phases';
 import { MissingRuntimesComponent } from './missing-runtimes';
 import { ProjectBuild } from './project-build';
 import { SpecListComponent } from './spec-list';
@@ -118,12 +118,11 @@ export class ProjectBuildStripComponent implements OnInit {
     const message = this.live()?.message;
     return message ? phaseOf(message).label : '';
   });
+  private readonly events = computed(() => withoutAnswered(this.live()?.events ?? []));
   protected readonly timeline = computed(() =>
-    buildTimeline(this.live()?.events ?? [], this.expanded() ? 14 : 5),
+    buildTimeline(this.events(), this.expanded() ? 14 : 5),
   );
-  protected readonly attention = computed(() =>
-    (this.live()?.events ?? []).filter(needsAttention).slice(-2),
-  );
+  protected readonly attention = computed(() => this.events().filter(needsAttention).slice(-2));
 
   protected readonly agentId = computed(() => {
     const providers = this.agents.providers();
