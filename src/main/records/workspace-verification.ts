@@ -33,6 +33,13 @@ export async function markWorkspaceChangedSince(
   if ((await workspaceFingerprint(workspaceRoot)) !== snapshot) markWorkspaceChanged(workspaceRoot);
 }
 
+/** The same for what the folder held when the project was checked, whoever changed it. */
+export async function noticeChanges(projectId: string): Promise<void> {
+  const { workspaceRoot, verification } = projectRepo.get(projectId) ?? {};
+  if (!workspaceRoot || !verification?.fingerprint || verification.changedAt) return;
+  await markWorkspaceChangedSince(workspaceRoot, verification.fingerprint);
+}
+
 /** A build brings a verdict of its own: its project is left alone. */
 export function markWorkspaceChanged(workspaceRoot: string): void {
   for (const { id, status, verification } of verifiedProjectsIn(workspaceRoot)) {

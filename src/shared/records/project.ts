@@ -46,6 +46,8 @@ export interface ProjectVerification {
     readonly exitCode: number | null;
     readonly summary: string;
   }[];
+  /** Of all files that were checked. Verdicts of earlier versions have none. */
+  readonly fingerprint?: string;
   /** When the files were first seen to differ from those checked. */
   readonly changedAt: string | null;
 }

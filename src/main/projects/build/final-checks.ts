@@ -1,5 +1,3 @@
-import { hash } from 'node:crypto';
-
 import type { Project } from '#shared/records/project';
 
 import { agentRequestService } from '../../agents/requests/agent-request-service';
@@ -7,7 +5,7 @@ import { runAgenticCodingWithContinuation } from '../../agents/session/continuat
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
-import { captureWorkspaceOutputState } from '../../workspaces/output-state';
+import { workspaceFingerprint } from '../../records/workspace-verification';
 import { runService } from '../../workspaces/run/run-service';
 import { FinalDecisionDeferredError, ProjectQualityGateError } from '../build-errors';
 import { MAX_TURNS_PER_SPEC } from '../build-registry';
@@ -34,15 +32,17 @@ const SESSIONS_PER_REPAIR = 2;
 /** Proves the whole project once every spec is built, and ends the build with the verdict. */
 export async function finalChecks(build: Build, project: Project): Promise<void> {
   let outcome: FinalVerificationOutcome;
+  let fingerprint: string;
   try {
     outcome = await verify(build, project);
+    fingerprint = await workspaceFingerprint(project.workspaceRoot);
   } catch (error) {
     await unlessProcessEnds();
     if (isPausing(build) || !endWithFailure(build, error)) throw error;
     return;
   }
   await unlessProcessEnds();
-  complete(build, outcome);
+  complete(build, outcome, fingerprint);
 }
 
 async function verify(build: Build, project: Project): Promise<FinalVerificationOutcome> {
@@ -79,9 +79,7 @@ async function verify(build: Build, project: Project): Promise<FinalVerification
         if (!sessionEndGuidance(error)) throw error;
       });
     },
-    async workspaceFingerprint() {
-      return hash('sha1', JSON.stringify([...(await captureWorkspaceOutputState(workspaceRoot))]));
-    },
+    workspaceFingerprint: () => workspaceFingerprint(workspaceRoot),
     ask: (question) =>
       agentRequestService.askQuestion({
         ...question,
@@ -100,7 +98,7 @@ async function verify(build: Build, project: Project): Promise<FinalVerification
   return outcome.finally(() => runService.stop(anchor.id));
 }
 
-function complete(build: Build, outcome: FinalVerificationOutcome): void {
+function complete(build: Build, outcome: FinalVerificationOutcome, fingerprint: string): void {
   const { projectId } = build;
   const { kind, run, repairRounds } = outcome;
   const specs = projectSpecRepo.listByProject(projectId);
@@ -126,11 +124,11 @@ function complete(build: Build, outcome: FinalVerificationOutcome): void {
   };
   if (kind === 'passed') {
     const verdict = run.evidence.length > 0 ? 'passed' : 'no_checks';
-    recordVerification(projectId, verificationFromRun(run, verdict));
+    recordVerification(projectId, { ...verificationFromRun(run, verdict), fingerprint });
     endBuild(build, 'completed', { message: null, facts });
     return;
   }
-  recordVerification(projectId, verificationFromRun(run, 'accepted'));
+  recordVerification(projectId, { ...verificationFromRun(run, 'accepted'), fingerprint });
   const failures = outcome.failures.map(describeGateFailure).map((line) => `• ${line}`);
   endBuild(build, 'accepted', {
     message: ['Completed with failing checks you accepted:', ...failures].join('\n'),

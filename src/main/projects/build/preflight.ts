@@ -3,6 +3,7 @@ import type { Project } from '#shared/records/project';
 
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
+import { noticeChanges } from '../../records/workspace-verification';
 import { runningBuilds } from '../build-registry';
 import { projectIntakeCompilerService } from '../planning/project-intake-compiler-service';
 import { projectQualityGateService } from '../quality/project-quality-gate-service';
@@ -16,6 +17,7 @@ import { syncFromDisk } from '../specs/spec-sync';
 export async function assertRunnable(projectId: string): Promise<ProjectDependencyGraph> {
   if (runningBuilds.has(projectId)) return projectDependencyGraphService.get(projectId);
   await syncFromDisk(projectId);
+  await noticeChanges(projectId);
   const project = projectRepo.get(projectId);
   if (!project) throw new Error(`Project ${projectId} not found`);
   const specs = projectSpecRepo.listByProject(projectId);

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -87,6 +95,12 @@ test('an edited spec is built again with those after it, and nobody is asked', S
   await run();
   expect(project()).toMatchObject({ status: 'completed', verification: { status: 'no_checks' } });
   const { mtimeMs } = statSync(join(root, 'src/two.js'));
+  await expect(projectBuild.assertRunnable(projectId)).rejects.toThrow('already built');
+  rmSync(join(root, 'src/two.js'));
+  await projectBuild.assertRunnable(projectId);
+  expect(project()?.verification?.changedAt).toEqual(expect.any(String));
+  put('src/two.js', 'export const two = 2;\n');
+  utimesSync(join(root, 'src/two.js'), mtimeMs / 1000, mtimeMs / 1000);
 
   // As long as before: only the text tells that it is another one.
   putSpec('one', [write('src/one.js', "export const one = 'Howdy';\n")]);

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 
 import { hasCode } from '#node/files/replace-file';
 import { projectFolderSlug } from '#shared/projects/file-slug';
@@ -13,12 +13,19 @@ import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { SPECS_DIR, SPECS_README, SPECS_README_CONTENT } from '../texts/spec-files';
 
+/** The path that somebody wrote. One that isn't whole would lie wherever Orvane was started. */
+export function wholePath(written: string): string {
+  const path = written.trim().replace(/^~(?=$|[\\/])/, () => homedir());
+  if (isAbsolute(path)) return resolve(path);
+  throw new Error(`"${written}" is not a whole path. Begin it with "~" or "${resolve('/')}".`);
+}
+
 /** Looks at a folder that somebody wants to make a project of. `forProjectId` is no other project. */
 export async function inspectProjectFolder(
   folder: string,
   forProjectId?: string,
 ): Promise<ProjectFolderInspection> {
-  const path = resolve(folder);
+  const path = wholePath(folder);
   const projectName = ownerOf(path, forProjectId);
   const found = await stat(path).catch((error: unknown) => {
     if (!hasCode(error, ['ENOENT', 'ENOTDIR'])) throw error;
@@ -103,7 +110,7 @@ export const removeFolder = (path: string): Promise<void> =>
 
 /** A folder for a new project that nothing has the name of yet. */
 export function uniqueWorkspaceRoot(name: string, location?: string): string {
-  const base = location?.trim() ? resolve(location) : join(homedir(), 'projects');
+  const base = location?.trim() ? wholePath(location) : join(homedir(), 'projects');
   const slug = projectFolderSlug(name);
   let candidate = join(base, slug);
   for (let number = 2; existsSync(candidate); number++) candidate = join(base, `${slug}-${number}`);

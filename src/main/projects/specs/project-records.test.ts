@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -42,6 +43,14 @@ test('files that are there already are only taken on request, and stay', async (
   await expect(create({ workspaceRoot: join(root, 'notes.md') })).rejects.toThrow('is a file');
   await create({ adoptExisting: true });
   expect(readFileSync(join(root, 'notes.md'), 'utf8')).toBe('mine');
+});
+
+test('the place of a project is a whole path, or begins at home', async () => {
+  for (const workspaceRoot of ['code', './code', '~other/code']) {
+    await expect(create({ workspaceRoot })).rejects.toThrow(`"${workspaceRoot}" is not a whole`);
+  }
+  const { path } = await projectRecords.inspectFolder('~/no such folder');
+  expect(path).toBe(join(homedir(), 'no such folder'));
 });
 
 test('a project that cannot be stored leaves no folder', async () => {

@@ -16,10 +16,12 @@ import { desktop } from '../../../desktop/desktop';
 import { agentRequestService } from '../../agents/requests/agent-request-service';
 import { recordAudit } from '../../audit/audit';
 import { eventBus } from '../../core/event-bus';
+import { createLogger } from '../../core/logger';
 import { createTurns } from '../../core/turns';
 import { type NewProject, type ProjectPatch, projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
 import { taskRepo } from '../../database/repos/task-repo';
+import { noticeChanges } from '../../records/workspace-verification';
 import { openProjectCode } from '../../task-commands/project-code';
 import { removeTask } from '../../task-commands/remove-task';
 import { projectBuild } from '../build/project-build';
@@ -35,10 +37,13 @@ import {
   refuseMissing,
   refuseOwned,
   removeFolder,
+  wholePath,
 } from './project-folder';
 import { inProjectTurn } from './project-turns';
 import { specDocuments } from './spec-documents';
 import { publishProject } from './spec-status';
+
+const log = createLogger('projects');
 
 /** Two projects that are made at once get no folder together. */
 const inFolderTurn = createTurns();
@@ -56,7 +61,7 @@ export const projectRecords = {
     readonly adoptExisting?: boolean | undefined;
   }): Promise<Project> =>
     inFolderTurn(FOLDERS, async () => {
-      const workspaceRoot = resolve(project.workspaceRoot);
+      const workspaceRoot = wholePath(project.workspaceRoot);
       const { createdRoot } = await prepareProjectFolder(workspaceRoot, { adoptExisting });
       let created: Project;
       try {
@@ -75,11 +80,11 @@ export const projectRecords = {
     }),
 
   /** Answers null when there is no such project. What every build is told has it built again. */
-  async update(id: string, patch: ProjectPatch): Promise<Project | null> {
+  async update(id: string, { workspaceRoot: folder, ...rest }: ProjectPatch) {
     if (!projectRepo.get(id)) return null;
     refuseWhileBuilding(id);
-    const { workspaceRoot } = patch;
-    if (workspaceRoot !== undefined) await refuseOtherFolder(id, workspaceRoot);
+    const patch: ProjectPatch = { ...rest, ...(folder && { workspaceRoot: wholePath(folder) }) };
+    if (patch.workspaceRoot) await refuseOtherFolder(id, patch.workspaceRoot);
     return changeProject(id, () => {
       const before = projectRepo.get(id);
       if (!before) return null;
@@ -166,6 +171,9 @@ export const projectRecords = {
     if (!has('spec') && !existsSync(join(workspaceRoot, SPECS_DIR))) {
       await prepareProjectFolder(workspaceRoot, { adoptExisting: !isMissing, forProjectId: id });
     }
+    noticeChanges(id).catch((error: unknown) =>
+      log.warn('A project could not be compared with its verdict', { projectId: id, error }),
+    );
     return openProjectCode(workspaceRoot, { projectId: id, name });
   },
 
