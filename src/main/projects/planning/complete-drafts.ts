@@ -4,12 +4,11 @@ import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
-import { folderReader } from '../../workers/folder-reader';
 import { specDocuments } from '../specs/spec-documents';
 import { requirementReadinessError } from '../specs/spec-templates';
-import { detectJavaBasePackage } from '../texts/java-package';
 import type { PlanRequest } from './plan-request';
 import { draftMessages } from './plan-messages';
+import { readProjectLayout } from './project-layout';
 import { finalizeSpecDraft, specDraftPrompt, summarizeSpec } from './spec-draft';
 
 const log = createLogger('projects');
@@ -34,11 +33,8 @@ export async function completeDrafts(
   if (drafts.length === 0) return [];
 
   const completed: string[] = [];
-  const existingFiles = await listFiles(project);
-  const layout = {
-    projectName: project.name,
-    javaPackage: await detectJavaBasePackage(project.workspaceRoot),
-  };
+  const layout = await readProjectLayout(project);
+  const existingFiles = layout.files.slice(0, MAX_LISTED_FILES);
   for (const spec of drafts) {
     const draft = texts.get(spec) ?? '';
     const siblings = specs
@@ -77,13 +73,4 @@ export async function completeDrafts(
     });
   }
   return completed;
-}
-
-async function listFiles({ workspaceRoot: root }: Project): Promise<string[]> {
-  const files = await folderReader(root).call('outputState', { root });
-  return files
-    .keys()
-    .filter((path) => !path.startsWith('specs/'))
-    .take(MAX_LISTED_FILES)
-    .toArray();
 }

@@ -9,8 +9,8 @@ import { specDocuments } from '../specs/spec-documents';
 import { requirementReadinessError } from '../specs/spec-templates';
 import { ensureAcceptanceCriteria } from '../texts/acceptance-criteria';
 import { ensureImplementationFiles, type ProjectLayout } from '../texts/implementation-files';
-import { detectJavaBasePackage } from '../texts/java-package';
 import { projectIntakeCompilerService } from './project-intake-compiler-service';
+import { readProjectLayout } from './project-layout';
 
 type Repair = (content: string, spec: Pick<ProjectSpec, 'title'>, project: ProjectFacts) => string;
 
@@ -21,9 +21,9 @@ interface ProjectFacts {
 
 const CHANGED = 'This finding changed or no longer exists. Refresh readiness and try again.';
 
-const factsOf = async ({ name, description, workspaceRoot }: Project): Promise<ProjectFacts> => ({
-  about: description ?? '',
-  layout: { projectName: name, javaPackage: await detectJavaBasePackage(workspaceRoot) },
+const factsOf = async (project: Project): Promise<ProjectFacts> => ({
+  about: project.description ?? '',
+  layout: await readProjectLayout(project),
 });
 
 const nameFiles: Repair = (content, { title }, { about, layout }) =>

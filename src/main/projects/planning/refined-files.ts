@@ -33,17 +33,17 @@ export function preserveOmittedGeneratedFiles(
   ];
 }
 
-/** The titles of what was built and is missing among the files. */
-export function builtSpecsRemovedBy(
-  current: readonly KnownFile[],
+/** What is missing among the files. */
+export function leftOutOf(
   files: readonly GeneratedFile[],
-): string[] {
+  current: readonly KnownFile[],
+): KnownFile[] {
   const returned = byIdentity(files);
-  return current
-    .filter(({ record }) => record.builtAt !== null || record.status === 'done')
-    .filter(({ title }) => !returned.has(generatedFileIdentity(title)))
-    .map(({ title }) => title);
+  return current.filter(({ title }) => !returned.has(generatedFileIdentity(title)));
 }
+
+export const isBuilt = ({ record }: KnownFile): boolean =>
+  record.builtAt !== null || record.status === 'done';
 
 /**
  * Makes the documents of one kind those of the files, in their order. What is left out goes to the

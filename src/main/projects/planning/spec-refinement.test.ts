@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -9,6 +9,8 @@ import {
   type ModelServer,
   startModelServer,
 } from '../../../../tests/peers/model-server/model-server';
+import { installDesktop } from '../../../desktop/desktop';
+import { createFakeDesktop } from '../../../desktop/fake-desktop';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { projectRepo } from '../../database/repos/project-repo';
 import { projectSpecRepo } from '../../database/repos/project-spec-repo';
@@ -27,7 +29,7 @@ import { specRefinement } from './spec-refinement';
 vi.mock('../../providers/classification/classification-queue');
 
 const data = useTemporaryDatabase();
-useWorkerPrograms(data, { ai: './ai/entry.ts' });
+useWorkerPrograms(data, { ai: './ai/entry.ts', scan: './scan/entry.ts' });
 
 /** What happens while the model works, when the script has no answer of its own. */
 let whileAsked: () => string;
@@ -101,6 +103,29 @@ test('what was built or written meanwhile is never lost', async () => {
   };
   await expect(refine()).rejects.toThrow('"Ship" changed while the AI was working');
   expect([read('01-cart.md'), read('02-ship.md')]).toEqual([text('Cart'), 'Mine']);
+});
+
+test('who wants to keep the specs that a plan leaves out is asked first', async () => {
+  const desktop = createFakeDesktop();
+  installDesktop(desktop);
+  desktop.system.moveToTrash = async (path) => void rmSync(path);
+  const names = ['Cart', 'Pay', 'Returns'];
+  await write(Object.fromEntries(names.map((name) => [`${name}.md`, text(name)])));
+  const changed = answer({ title: 'Pay', content: text('Pay').replace('Do it', 'Take cards') });
+  const ask = vi.spyOn(desktop.dialogs, 'message');
+  for (const [button, left] of [
+    [0, names],
+    [1, ['Pay']],
+  ] as const) {
+    ask.mockResolvedValueOnce({ button, checked: false });
+    server.script.push(changed);
+    await refine();
+    expect(projectSpecRepo.listByProject(id).map(({ title }) => title)).toEqual(left);
+  }
+  expect(ask.mock.calls[0]?.[0]).toMatchObject({
+    message: 'The new plan leaves out Cart and Returns',
+    buttons: ['Keep them', 'Remove them'],
+  });
 });
 
 test('of a large plan a model may return a part', async () => {

@@ -3,7 +3,9 @@ import { counted } from '#shared/text/counted';
 import { extractJson } from '#shared/text/extract-json';
 import { textOf } from '#shared/workflow/drafting/loose-values';
 
+import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
+import { dialogParent } from '../../core/dialog-parent';
 import { projectRepo } from '../../database/repos/project-repo';
 import { createAiGateway } from '../../providers/gateway/ai-gateway';
 import { resolveGenerationProviders } from '../../providers/generation-providers';
@@ -20,18 +22,21 @@ import {
   normRules,
   unwrapPlan,
 } from '../texts/generated-plan';
+import type { ProjectLayout } from '../texts/implementation-files';
 import { uniqueSpecTitle } from '../texts/spec-files';
 import { generatedSkillName, writeGeneratedSkills } from './generated-skills';
-import type { PlanRequest } from './plan-request';
 import { PROJECT_PLAN_JSON_SCHEMA, refineMessages } from './plan-messages';
+import type { PlanRequest } from './plan-request';
+import { readProjectLayout } from './project-layout';
 import {
   applyGeneratedProjectFiles,
-  builtSpecsRemovedBy,
   byIdentity,
   EditedMeanwhileError,
   generatedFileIdentity,
+  isBuilt,
   isSameText,
   type KnownFile,
+  leftOutOf,
   preserveOmittedGeneratedFiles,
 } from './refined-files';
 
@@ -77,15 +82,20 @@ export const specRefinement = {
       PROJECT_PLAN_JSON_SCHEMA,
     );
 
-    const plan = readPlan(answer, prompt, current);
+    let plan = readPlan(answer, prompt, current, await readProjectLayout(project));
     if (plan.specs.length === 0) {
       throw new Error('The AI did not return any spec files. Try a more specific update request.');
     }
     const documents = current.skillDocuments;
-    refuseLoss([
-      ...builtSpecsRemovedBy(current.specs, plan.specs),
-      ...builtSpecsRemovedBy(documents, plan.skills),
-    ]);
+    const leftOut = [...leftOutOf(plan.specs, current.specs), ...leftOutOf(plan.skills, documents)];
+    refuseLoss(leftOut.filter(isBuilt).map(({ title }) => title));
+    if (leftOut.length > 0 && (await wantsToKeep(leftOut.map(({ title }) => title)))) {
+      plan = {
+        ...plan,
+        specs: preserveOmittedGeneratedFiles(current.specs, plan.specs),
+        skills: preserveOmittedGeneratedFiles(current.skills, plan.skills),
+      };
+    }
     editable(id);
     await refuseEdited([...current.specs, ...documents]);
 
@@ -161,9 +171,17 @@ async function readFiles({ id, workspaceRoot }: Project): Promise<CurrentFiles> 
 }
 
 /** The plan in a model's answer. What it does not name is empty: nothing is made up in its place. */
-function readPlan(answer: string, prompt: string, current: CurrentFiles) {
+function readPlan(
+  answer: string,
+  prompt: string,
+  current: CurrentFiles,
+  { files, javaPackage }: ProjectLayout,
+) {
   const raw = unwrapPlan(extractJson(answer));
-  const { name, description, rules, specs, skills } = normalizeGeneratedProject(raw, prompt);
+  const { name, description, rules, specs, skills } = normalizeGeneratedProject(raw, prompt, {
+    files,
+    javaPackage,
+  });
   const isLarge = current.specs.length > MAX_WHOLE_PLAN;
   const complete = (known: readonly GeneratedFile[], files: readonly GeneratedFile[]) =>
     isLarge ? preserveOmittedGeneratedFiles(known, files) : files;
@@ -201,6 +219,25 @@ function refuseLoss(titles: readonly string[]): void {
   throw new Error(
     `This update would delete ${counted(titles.length, 'already-built specification')}: ${titles.join(', ')}. Nothing was changed. Delete them yourself first if that is what you want, or ask for an update that keeps them.`,
   );
+}
+
+const enumeration = new Intl.ListFormat('en-GB');
+
+/** A model may have left out what it did not change, or what it was told to remove. */
+async function wantsToKeep(titles: readonly string[]): Promise<boolean> {
+  const { button } = await desktop().dialogs.message(
+    {
+      kind: 'question',
+      title: 'Keep these specs?',
+      message: `The new plan leaves out ${enumeration.format(titles)}`,
+      detail: 'Nothing was changed yet. What you remove goes to the trash.',
+      buttons: ['Keep them', 'Remove them'],
+      defaultButton: 0,
+      cancelButton: 0,
+    },
+    dialogParent(),
+  );
+  return button === 0;
 }
 
 /** Before anything is written: half an update helps nobody. */

@@ -1,8 +1,8 @@
 import {
   deliverableSectionRange,
-  extractExpectedPaths,
   listedPaths,
   looksLikeImplementationFile,
+  namedPaths,
 } from '../texts/expected-paths';
 import { itemText, specLines } from '../texts/spec-lines';
 
@@ -37,7 +37,7 @@ export function reconcileSpecDeliverables({
   const paths = [...new Set([...existingListed, ...produced])].slice(0, MAX_PATHS);
   const note = `${NOTE}${reconciledAt.slice(0, 10)}: the build met this specification with the files below, so this list was updated to match.`;
   const text = withPaths(content, paths, note);
-  const expected = extractExpectedPaths(text).map(({ path }) => path);
+  const expected = namedPaths(text).map(({ path }) => path);
   return expected.length > 0 && expected.every((path) => paths.includes(path)) ? text : null;
 }
 
@@ -60,7 +60,7 @@ function withPaths(content: string, paths: readonly string[], note: string): str
     .map(({ text }) => text)
     .join('\n')
     .trim();
-  const named = extractExpectedPaths(kept).map(({ path }) => path);
+  const named = namedPaths(kept).map(({ path }) => path);
   const added = listOf(paths.filter((path) => !named.includes(path)));
   const parts = [before + heading, note, kept, added].filter(Boolean).join('\n\n');
   return `${parts}\n${after && `\n${after}`}`;
@@ -73,4 +73,4 @@ const listOf = (paths: readonly string[]): string =>
 const isOutdated = (line: string, isCode: boolean, paths: readonly string[]): boolean =>
   line.startsWith(NOTE) ||
   ((isCode || itemText(line) !== undefined) &&
-    extractExpectedPaths(line).some(({ path }) => !paths.includes(path)));
+    namedPaths(line).some(({ path }) => !paths.includes(path)));

@@ -10,6 +10,10 @@ describe('extractAcceptanceCriteria', () => {
     ['## Acceptance\n```sh\nnever closed\n- One\n## Notes\n- Two', ['One']],
     ['## Requirements\n- One', []],
     ['## Acceptance\n- \n-  ', []],
+    [
+      '## Acceptance Criteria\nThe total is **right**. It prints.',
+      ['The total is **right**.', 'It prints.'],
+    ],
   ])('%j: %j', (content, criteria) => {
     expect(extractAcceptanceCriteria(content)).toEqual(criteria);
   });
@@ -25,10 +29,16 @@ describe('ensureAcceptanceCriteria', () => {
     expect(ensureAcceptanceCriteria(complete)).toBe(complete);
   });
 
-  it('asks for criteria where nothing tells of them', () => {
-    expect(extractAcceptanceCriteria(ensureAcceptanceCriteria('# A'))).toEqual([
-      expect.stringMatching(/^\[ \] Replace this/),
-      expect.stringMatching(/^\[ \] Replace this/),
-    ]);
+  it.each([
+    [
+      '# Cart\n\nHolds what people want\nto buy. Empties itself.',
+      ['Holds what people want to buy —', 'Empties itself —'],
+    ],
+    ['# Korb\n## Abnahmekriterien\n- [ ] Er ist leer', ['Er ist leer']],
+    ['---\ndepends-on: x\n---\n# Cart', ['Cart —']],
+  ])('takes criteria from what %j says', (spec, criteria) => {
+    expect(extractAcceptanceCriteria(ensureAcceptanceCriteria(spec))).toEqual(
+      criteria.map((text) => expect.stringContaining(`[ ] ${text}`)),
+    );
   });
 });

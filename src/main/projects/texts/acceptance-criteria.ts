@@ -1,7 +1,13 @@
+import { splitFrontMatter } from '#shared/skills/skill-file';
+
 import { itemText, specLines } from './spec-lines';
+import { specSentences } from './spec-sentences';
 
 const ACCEPTANCE = /acceptance|definition of done|testing requirements/i;
 const REQUIREMENTS = /\brequirements?\b/i;
+
+/** An item of a list of things to do, and what it says. */
+const CHECK_BOX = /^\[[ x]\]\s+(.+)/i;
 
 const MAX_ITEMS = 100;
 const MAX_CRITERION_LENGTH = 2000;
@@ -11,8 +17,11 @@ export const isAcceptanceHeading = (title: string): boolean => ACCEPTANCE.test(t
 export const isRequirementsHeading = (title: string): boolean => REQUIREMENTS.test(title);
 
 /** How anybody can tell that a spec is done. */
-export const extractAcceptanceCriteria = (content: string): string[] =>
-  itemsUnder(content, isAcceptanceHeading).map((item) => item.slice(0, MAX_CRITERION_LENGTH));
+export function extractAcceptanceCriteria(content: string): string[] {
+  const listed = itemsUnder(content, isAcceptanceHeading);
+  const criteria = listed.length > 0 ? listed : proseUnder(content, isAcceptanceHeading);
+  return criteria.map((criterion) => criterion.slice(0, MAX_CRITERION_LENGTH));
+}
 
 export const hasAcceptanceCriteria = (content: string): boolean =>
   extractAcceptanceCriteria(content).length > 0;
@@ -33,6 +42,17 @@ function itemsUnder(content: string, isWanted: (title: string) => boolean): stri
   return items;
 }
 
+/** The sentences under such headings that stand in no list. */
+const proseUnder = (content: string, isWanted: (title: string) => boolean): string[] =>
+  specSentences(content)
+    .filter(({ heading, isListed, text }) => isWanted(heading) && !isListed && isStatement(text))
+    .map(({ text }) => text.replace(/\s*\n[\s>]*/g, ' ').replace(/^>\s*/, ''))
+    .slice(0, MAX_ITEMS);
+
+/** No introduction of something else, no empty item, no line of a table and no comment. */
+const isStatement = (text: string): boolean =>
+  /\p{L}/u.test(text) && !/:$|^(?:[-*+]\s|\||<!--)/.test(text);
+
 export function asCriterion(requirement: string): string {
   const wish = requirement
     .replace(/\s+/g, ' ')
@@ -42,16 +62,24 @@ export function asCriterion(requirement: string): string {
   return `${wish.charAt(0).toUpperCase()}${wish.slice(1)} — implemented, and demonstrably working when exercised.`;
 }
 
-const TO_FILL_IN = [
-  'Replace this with a checkable outcome: what must be true for this spec to be done?',
-  'Replace this with how someone would verify it (a command to run, a response to see).',
-];
-
-/** A spec without criteria gets a section of them, made of its requirements. */
+/** A spec without criteria gets a section of them, made of what it asks for. */
 export function ensureAcceptanceCriteria(content: string): string {
   if (hasAcceptanceCriteria(content)) return content;
-  const derived = extractRequirements(content).slice(0, MAX_DERIVED).map(asCriterion);
-  const criteria = derived.length > 0 ? derived : TO_FILL_IN;
-  const items = criteria.map((criterion) => `- [ ] ${criterion}\n`).join('');
+  const items = derivedCriteria(content)
+    .slice(0, MAX_DERIVED)
+    .map((criterion) => `- [ ] ${criterion}\n`)
+    .join('');
   return `${content}${content.endsWith('\n') ? '' : '\n'}\n## Acceptance Criteria\n\n${items}`;
+}
+
+/** From its requirements, its check boxes, its sentences or its title: the first that there are. */
+function derivedCriteria(content: string): string[] {
+  const { body } = splitFrontMatter(content);
+  const requirements = extractRequirements(body);
+  if (requirements.length > 0) return requirements.map(asCriterion);
+  const boxes = itemsUnder(body, () => true).flatMap((item) => CHECK_BOX.exec(item)?.[1] ?? []);
+  if (boxes.length > 0) return boxes;
+  const sentences = proseUnder(body, (title) => !/^implementation files$/i.test(title));
+  if (sentences.length > 0) return sentences.map(asCriterion);
+  return [asCriterion(specLines(body).find(({ heading }) => heading)?.heading?.title ?? '')];
 }

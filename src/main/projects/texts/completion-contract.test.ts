@@ -8,17 +8,27 @@ import { commandSatisfies, extractVerificationCommands } from './verification-co
 it.each([
   ['## Implementation Files\n- `src/app.py`\n## Notes\n`lib/util.py`', ['src/app.py']],
   [
-    '## Configuration files\nnone\n## Profile\n`lib\\util.py` and src/a.ts.',
+    '## Configuration files\nnone\n## Profile\nWrite `lib\\util.py` and src/a.ts.',
     ['lib/util.py', 'src/a.ts'],
   ],
   [
-    '`SRC/App.py` `src/app.py` `./Dockerfile` `package.json`',
+    'Create `SRC/App.py` `src/app.py` `./Dockerfile` `package.json`',
     ['SRC/App.py', 'Dockerfile', 'package.json'],
   ],
-  ['`specs/01.json` `README.md` `../secret.py` `C:/x/a.py` app.py', []],
+  ['Create `specs/01.json` `README.md` `../secret.py` `C:/x/a.py` app.py', []],
   ['## Files\n- `src/main.cpp`', ['src/main.cpp']],
   ['## Files\n- `docs/guide.md`\n## Goal\nExplain `src/a.ts`', ['docs/guide.md']],
-  ['## File format\nSee `docs/format.md`.\n## Goal\n`src/a.ts`', ['src/a.ts']],
+  ['## File format\nSee `docs/format.md`.\n## Goal\nIt adds `src/a.ts`', ['src/a.ts']],
+  [
+    'Do not change `src/tax.js`. Create `src/discount.js`, never `src/legacy.js`.',
+    ['src/discount.js'],
+  ],
+  ['Read `data/orders.json` and print the total. Delete the unused `src/legacy.js`', []],
+  [
+    'See `src/add-item.ts`\n\nCreate these files:\n\n- `src/a.ts`\n- `src/b.ts`',
+    ['src/a.ts', 'src/b.ts'],
+  ],
+  ['Write `out/total.json` from `data/orders.json`.', ['out/total.json']],
   ['## Files\n- `.env`\n- `secrets/key.json`\n- `src/a.ts`', ['src/a.ts']],
 ])('%j is to write %j', (content, paths) => {
   expect(extractExpectedPaths(content).map(({ path }) => path)).toEqual(paths);
@@ -44,6 +54,7 @@ describe('verification commands', () => {
       '```bash\n$ mvn -q verify;\nls\n```\npytest comes later\n```\ngo test ./...\n```',
       ['mvn -q verify', 'go test ./...'],
     ],
+    ['Do not run `npm test` here, but `npm run lint`.', ['npm run lint']],
     ['```ts\nnpm test\n```\n`npm run typecheck` `make test` `npx tsc`', ['npm run typecheck']],
   ])('%j asks for %j', (content, commands) => {
     expect(extractVerificationCommands(content)).toEqual(commands);

@@ -2,6 +2,7 @@ import { isProtectedPath } from '#shared/agent/path-patterns';
 import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
 
 import { itemText, specLines } from './spec-lines';
+import { specSentences } from './spec-sentences';
 
 export interface ExpectedPath {
   readonly path: string;
@@ -32,11 +33,33 @@ const CODE_SPAN = /`([^`\n]{1,260})`/g;
 const BARE_PATH =
   /(?<!\S)(?:[\w.@+-]+[\\/])+[\w.@+-]*\.[A-Za-z](?:[\w.-]{0,14}\w)?(?=$|[\s),.;:])/g;
 
-/** The files that a spec is to write: those of its section about files, or else all that it names. */
+/** Words that ask for a file, and those behind which others are only spoken of. A path has none of them. */
+const ORDER = /(?<!\S)(?:creat(?:es?|ing)|writ(?:es?|ing)|add(?:s|ing)?)(?=[\s:])/i;
+const NO_ORDER =
+  /(?<!\S)(?:(?:can)?not|never|without|from|reads?|delet(?:es?|ing)|removes?)\s|n['’]t\s/i;
+
+/** The files that a spec is to write: those of its section about files, or else those that it asks for. */
 export function extractExpectedPaths(content: string): ExpectedPath[] {
-  const section = deliverableSectionRange(content);
-  const listed = section ? listedPaths(content.slice(section.bodyStart, section.end)) : [];
+  const listed = pathsOfSection(content);
+  if (listed.length > 0) return listed;
+  const orders = specSentences(content).map(({ intro, text }) => {
+    const sentence = `${intro} ${text}`;
+    const start = sentence.search(ORDER);
+    if (start < 0 || NO_ORDER.test(sentence.slice(0, start))) return '';
+    return sentence.slice(start).split(NO_ORDER, 1).join('');
+  });
+  return pathsIn(orders.join('\n'), looksLikeImplementationFile);
+}
+
+/** The files that a spec is about: those of its section about files, or else all that it names. */
+export function namedPaths(content: string): ExpectedPath[] {
+  const listed = pathsOfSection(content);
   return listed.length > 0 ? listed : pathsIn(content, looksLikeImplementationFile);
+}
+
+function pathsOfSection(content: string): ExpectedPath[] {
+  const section = deliverableSectionRange(content);
+  return section ? listedPaths(content.slice(section.bodyStart, section.end)) : [];
 }
 
 /** The files that a section promises: code, or else the documents of its list. */

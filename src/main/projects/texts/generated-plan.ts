@@ -3,7 +3,7 @@ import { textOf } from '#shared/workflow/drafting/loose-values';
 import { isRecord, type JsonRecord, recordOf } from '#shared/workflow/json-value';
 
 import { ensureAcceptanceCriteria } from './acceptance-criteria';
-import { ensureImplementationFiles } from './implementation-files';
+import { ensureImplementationFiles, type ProjectLayout } from './implementation-files';
 import { ensureProfessionalSkillKit, ensureProfessionalSpecKit } from './spec-kit';
 
 /** A project as a model planned it, complete enough to be built. */
@@ -30,7 +30,11 @@ const DEFAULT_RULES = [
 ];
 
 /** Reads a plan out of whatever a model answered. `prompt` is what the user asked for. */
-export function normalizeGeneratedProject(raw: unknown, prompt: string): GeneratedProjectPlan {
+export function normalizeGeneratedProject(
+  raw: unknown,
+  prompt: string,
+  layout: ProjectLayout = {},
+): GeneratedProjectPlan {
   const plan = unwrapPlan(raw);
   const description = startOf(textOf(plan.description).trim(), 1000);
   const name = startOf(textOf(plan.name).trim() || deriveName(prompt), 300);
@@ -42,7 +46,10 @@ export function normalizeGeneratedProject(raw: unknown, prompt: string): Generat
     rules: rules.length > 0 ? rules : DEFAULT_RULES,
     specs: normFiles(plan.specs, 'Spec').map(({ title, content }) => {
       const complete = ensureProfessionalSpecKit(content, title, intent);
-      const withFiles = ensureImplementationFiles(complete, title, intent, { projectName: name });
+      const withFiles = ensureImplementationFiles(complete, title, intent, {
+        projectName: name,
+        ...layout,
+      });
       return { title, content: ensureAcceptanceCriteria(withFiles) };
     }),
     skills: normFiles(plan.skills, 'Skill').map(({ title, content }) => ({

@@ -39,6 +39,19 @@ it.each([
   expect(inferImplementationPaths(context, 'User Login', 'com/shop')).toEqual(paths);
 });
 
+it.each([
+  ['Keep what people buy', '', ['src/Cart.php', 'public/app.js', 'lib/Tax.php'], 'src/Cart.php'],
+  ['People react to messages', '', ['app.py'], 'src/cart.py'],
+  ['A page in Vue', '', ['main.py', 'api/cart.py', 'web/App.vue'], 'src/components/Cart.vue'],
+  ['Its javascript', 'A shop in Rust', [], 'src/cart.rs'],
+  ['People react to messages', 'On Node', [], 'src/cart.js'],
+  ['Keep it', 'A .NET service', [], 'src/Cart.cs'],
+  ['Keep it', '', ['lib/a.rb'], 'src/cart.rb'],
+])('%s, %j, among %j: %s', (text, hint, files, path) => {
+  const spec = ensureImplementationFiles(text, 'Cart', hint, { files });
+  expect(/`(.*)`/.exec(spec)?.[1]).toBe(path);
+});
+
 it('gives specs about tests nothing but tests', () => {
   expect(inferImplementationPaths('A React app', 'Login tests', '')).toEqual([
     'src/features/login-tests/login-tests.test.tsx',

@@ -1,7 +1,7 @@
 import { startOf } from '#shared/text/start-of';
 
 import { isRequirementsHeading } from './acceptance-criteria';
-import { extractExpectedPaths } from './expected-paths';
+import { namedPaths } from './expected-paths';
 import { trimJavaPackage } from './java-package';
 import { specLines } from './spec-lines';
 
@@ -10,6 +10,8 @@ export interface ProjectLayout {
   readonly projectName?: string | undefined;
   /** That of its sources, from `detectJavaBasePackage`. */
   readonly javaPackage?: string | null | undefined;
+  /** The paths of what its folder holds. */
+  readonly files?: readonly string[];
 }
 
 /**
@@ -22,12 +24,13 @@ export function ensureImplementationFiles(
   projectHint = '',
   layout: ProjectLayout = {},
 ): string {
-  if (extractExpectedPaths(content).length > 0) return content;
+  if (namedPaths(content).length > 0) return content;
   const context = `${projectHint}\n${title}\n${content}`;
   const javaRoot = resolveJavaBasePackage(context, layout).replaceAll('.', '/');
-  const items = inferImplementationPaths(context, title, javaRoot).map(
-    (path) => `- Create or update \`${path}\`.\n`,
-  );
+  const items = inferImplementationPaths(context, title, javaRoot, {
+    hint: projectHint,
+    files: layout.files,
+  }).map((path) => `- Create or update \`${path}\`.\n`);
   const section = `## Implementation Files\n\n${items.join('')}`;
   const requirements = specLines(content).find(
     ({ heading }) => heading && isRequirementsHeading(heading.title),
@@ -72,7 +75,10 @@ interface Names {
 }
 
 interface Stack {
-  readonly isMeant: (context: string) => boolean;
+  /** Its sources, which tell that a folder is built with it. */
+  readonly sources: RegExp;
+  /** Whether a text names it. Without this it is found by its sources alone. */
+  readonly isMeant?: (context: string) => boolean;
   readonly paths: (names: Names) => readonly string[];
 }
 
@@ -86,49 +92,122 @@ const named =
   (context: string): boolean =>
     mentionsOf(context)(...words);
 
+const namesNode = named('node(?:\\.?js)?');
+
 /** The word "go" alone is no language: people go to pages. */
 const GO =
   /\b(?:golang|go\.mod|go (?:modules?|packages?|services?|servers?|programs?|backend|cli|api|code)|(?:written in|using) go)\b/;
+const C_SHARP = /\bc#|(?<!\w)\.net\b|\b(?:asp\.net|csharp|dotnet)\b/;
+
+const snakeCase = (slug: string): string => slug.replaceAll('-', '_');
+
+const TYPESCRIPT: Stack = {
+  sources: /\.[cm]?ts$/,
+  isMeant: named('typescript'),
+  paths: ({ slug, isTest }) => [isTest ? `tests/${slug}.test.ts` : `src/${slug}.ts`],
+};
+const JAVASCRIPT: Stack = {
+  sources: /\.[cm]?js$/,
+  isMeant: named('javascript'),
+  paths: ({ slug, isTest }) => [isTest ? `tests/${slug}.test.js` : `src/${slug}.js`],
+};
 
 /** The first that a text means decides. */
 const STACKS: readonly Stack[] = [
-  { isMeant: named('spring\\s*boot', 'java', 'maven', 'gradle'), paths: javaPaths },
   {
-    isMeant: named('react', 'next\\.js', 'nextjs', 'tsx'),
+    sources: /\.java$/,
+    isMeant: named('spring\\s*boot', 'java', 'maven', 'gradle'),
+    paths: javaPaths,
+  },
+  {
+    sources: /\.[jt]sx$/,
+    // People react to messages, too.
+    isMeant: named('react(?! to\\b)', 'next\\.js', 'nextjs', 'tsx'),
     paths: ({ slug, className, isTest }) =>
       isTest
         ? [`src/features/${slug}/${slug}.test.tsx`]
         : [`src/features/${slug}/${className}.tsx`, `src/features/${slug}/${slug}.css`],
   },
   {
+    sources: /\.vue$/,
     isMeant: named('vue', 'nuxt'),
     paths: ({ className }) => [`src/components/${className}.vue`],
   },
   {
+    sources: /\.component\.ts$/,
     isMeant: named('angular'),
     paths: ({ slug }) =>
       ['ts', 'html', 'scss'].map((type) => `src/app/${slug}/${slug}.component.${type}`),
   },
   {
+    sources: /\.py$/,
     isMeant: named('python', 'fastapi', 'django', 'flask'),
-    paths: ({ slug, isTest }) => {
-      const module = slug.replaceAll('-', '_');
-      return [isTest ? `tests/test_${module}.py` : `src/${module}.py`];
-    },
+    paths: ({ slug, isTest }) => [
+      isTest ? `tests/test_${snakeCase(slug)}.py` : `src/${snakeCase(slug)}.py`,
+    ],
   },
   {
+    sources: /\.go$/,
     isMeant: (context) => GO.test(context),
     paths: ({ slug, isTest }) => [`internal/${slug}/${slug}${isTest ? '_test' : ''}.go`],
   },
   {
-    isMeant: named('html', 'css', 'javascript', 'browser'),
-    paths: ({ slug }) => ['html', 'css', 'js'].map((type) => `src/${slug}.${type}`),
+    sources: /\.php$/,
+    isMeant: named('php', 'laravel', 'symfony'),
+    paths: ({ className, isTest }) => [
+      isTest ? `tests/${className}Test.php` : `src/${className}.php`,
+    ],
   },
   {
-    isMeant: () => true,
-    paths: ({ slug, isTest }) => [isTest ? `tests/${slug}.test.ts` : `src/${slug}.ts`],
+    sources: /\.rs$/,
+    isMeant: named('rust', 'cargo'),
+    paths: ({ slug, isTest }) => [`${isTest ? 'tests' : 'src'}/${snakeCase(slug)}.rs`],
   },
+  {
+    sources: /\.cs$/,
+    isMeant: (context) => C_SHARP.test(context),
+    paths: ({ className, isTest }) => [
+      isTest ? `tests/${className}Tests.cs` : `src/${className}.cs`,
+    ],
+  },
+  TYPESCRIPT,
+  {
+    sources: /\.html?$/,
+    isMeant: (context) =>
+      mentionsOf(context)('html', 'css', 'browser') ||
+      (mentionsOf(context)('javascript') && !namesNode(context)),
+    paths: ({ slug }) => ['html', 'css', 'js'].map((type) => `src/${slug}.${type}`),
+  },
+  JAVASCRIPT,
+  ...['rb', 'kt', 'swift', 'dart', 'scala', 'lua', 'ex', 'c', 'cpp'].map((ending) => ({
+    sources: new RegExp(`\\.${ending}$`),
+    paths: ({ slug }: Names) => [`src/${snakeCase(slug)}.${ending}`],
+  })),
 ];
+
+/** Sources that are there decide, and words choose among them. In an empty folder the project's own words come first. */
+function stackOf(context: string, hint: string, files: readonly string[]): Stack {
+  const meant = (stacks: readonly Stack[], text: string) =>
+    stacks.find(({ isMeant }) => isMeant?.(text));
+  const used = STACKS.map((stack) => ({
+    stack,
+    count: files.filter((path) => stack.sources.test(path)).length,
+  })).filter(({ count }) => count > 0);
+  if (used.length > 0) {
+    const [{ stack: mostUsed } = { stack: TYPESCRIPT }] = used.toSorted(
+      (one, other) => other.count - one.count,
+    );
+    return (
+      meant(
+        used.map(({ stack }) => stack),
+        context,
+      ) ?? mostUsed
+    );
+  }
+  const isPlainNode = namesNode(context) && !mentionsOf(context)('typescript');
+  const lastResort = isPlainNode ? JAVASCRIPT : TYPESCRIPT;
+  return meant(STACKS, hint) ?? meant(STACKS, context) ?? lastResort;
+}
 
 const TESTS = ['tests?', 'testing'];
 
@@ -136,6 +215,10 @@ export function inferImplementationPaths(
   context: string,
   title: string,
   javaRoot: string,
+  {
+    hint = '',
+    files = [],
+  }: { readonly hint?: string; readonly files?: readonly string[] | undefined } = {},
 ): string[] {
   const text = context.toLowerCase();
   const mentions = mentionsOf(text);
@@ -145,8 +228,8 @@ export function inferImplementationPaths(
     javaRoot,
     mentions,
   };
-  const stack = STACKS.find(({ isMeant }) => isMeant(text));
-  const pathsOf = (isTest: boolean) => stack?.paths({ ...names, isTest }) ?? [];
+  const stack = stackOf(text, hint.toLowerCase(), files);
+  const pathsOf = (isTest: boolean) => stack.paths({ ...names, isTest });
   if (mentionsOf(title.toLowerCase())(...TESTS, 'quality', 'verification', 'qa')) {
     return [...pathsOf(true)];
   }

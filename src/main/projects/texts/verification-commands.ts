@@ -7,6 +7,9 @@ const SHELLS: readonly string[] = ['', 'bash', 'sh', 'shell', 'powershell', 'cmd
 /** The dots of `go test ./...` belong to the command. */
 const SENTENCE_END = /(?:(?<![./])\.|;)$/;
 
+/** What stands right before a command that nobody is to run. */
+const REFUSAL = /(?:\b(?:not|never)|n['’]t)\s+run\s+$/i;
+
 const VERIFICATIONS = [
   /^(?:npm|pnpm|yarn|bun)\s+(?:run\s+)?(?:test|build|check|lint|type-?check|verify)\b/i,
   /^(?:mvn|gradle|(?:\.\/)?(?:mvnw|gradlew))\b.*\b(?:test|check|build|verify)\b/i,
@@ -19,7 +22,10 @@ export const isVerificationCommand = (command: string): boolean =>
 
 /** The commands that must succeed before a spec is done, as it writes them. */
 export function extractVerificationCommands(content: string): string[] {
-  const spans = content.matchAll(/`([^`\r\n]{1,500})`/g).map(([, command = '']) => command);
+  const spans = content
+    .matchAll(/`([^`\r\n]{1,500})`/g)
+    .filter(({ index }) => !REFUSAL.test(content.slice(Math.max(0, index - 20), index)))
+    .map(([, command = '']) => command);
   const blocks = specLines(content)
     .filter(({ code }) => code !== undefined && SHELLS.includes(code))
     .map(({ text }) => text);

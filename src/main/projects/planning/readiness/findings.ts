@@ -1,7 +1,7 @@
 import type { IntakeFinding } from '#shared/projects/readiness';
 
 import { hasAcceptanceCriteria } from '../../texts/acceptance-criteria';
-import { extractExpectedPaths } from '../../texts/expected-paths';
+import { namedPaths } from '../../texts/expected-paths';
 import type { IntakeSources, SpecText } from './intake-sources';
 
 /** A finding before it has its identity. */
@@ -34,7 +34,7 @@ export function specFindings({ spec, content }: SpecText): FindingFacts[] {
         'Add an Acceptance Criteria or Testing Requirements section with observable pass/fail outcomes.',
     });
   }
-  if (extractExpectedPaths(content).length === 0) {
+  if (namedPaths(content).length === 0) {
     add({
       category: 'deliverable_ownership',
       severity: 'blocker',

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type { ProjectSpec } from '#shared/records/project';
 
-import { extractExpectedPaths } from '../../texts/expected-paths';
+import { namedPaths } from '../../texts/expected-paths';
 import { extractRequiredSymbols } from '../../texts/required-symbols';
 import { layerOf } from './architecture-layers';
 import { explicitReferences } from './explicit-references';
@@ -24,7 +24,7 @@ export async function readGraphSpecs(texts: readonly SpecText[]): Promise<GraphS
   for (const [{ id, title, specOrder, status, assuranceResult }, content] of texts) {
     if (specs.length % AT_ONCE === AT_ONCE - 1) await nextTurn();
     const written = assuranceResult?.changedFiles.filter(({ exists }) => exists) ?? [];
-    const paths = [...extractExpectedPaths(content), ...written];
+    const paths = [...namedPaths(content), ...written];
     specs.push({
       id,
       title,
