@@ -66,7 +66,7 @@ export function fillValues(
   let cursor = 0;
   for (const { 0: written, 1: expression = '', index } of template.matchAll(REFERENCE)) {
     if (index > cursor) filled += place.text(template.slice(cursor, index));
-    filled += place.value(valueOf(expression.trim()));
+    filled += place.value(valueOf(expression.trim()), undefined, expression.trim());
     cursor = index + written.length;
   }
   return filled + place.text(template.slice(cursor));

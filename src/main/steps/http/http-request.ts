@@ -1,6 +1,7 @@
 import { apiErrorDetail } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { counted } from '#shared/text/counted';
 import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -84,7 +85,7 @@ export const handler: StepHandler = {
     if (list?.limitReached) {
       tellLeftOut(
         context,
-        `The service has more than these ${list.items.length} entries from ${pages} page(s): the step's limits ended the list.`,
+        `The service has more than these ${list.items.length} entries from ${counted(pages, 'page')}: the step's limits ended the list.`,
       );
     }
     if (repair) announceRepair(step, repair.explanation);

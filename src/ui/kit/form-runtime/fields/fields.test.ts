@@ -36,6 +36,11 @@ describe('a request of a form', () => {
     expect(request(action)).toMatchObject(expected);
   });
 
+  it('is not sent to the address of a whole list when its record is missing', () => {
+    const url = 'https://x.test/items/{{ gone }}';
+    expect(() => request({ method: 'DELETE', url })).toThrow('Fill in "gone" first');
+  });
+
   it('fills other fields with parts of the answer', () => {
     const bindings = (...paths: string[]) => ({
       buttonLabel: '',

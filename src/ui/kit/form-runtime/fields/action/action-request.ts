@@ -10,7 +10,9 @@ import {
   inAddress,
   inFormFields,
   inJson,
+  isPathSegment,
   looksLikeJson,
+  notingMissing,
 } from '#shared/templates/value-places';
 
 export type HttpAction = z.infer<typeof httpActionSchema>;
@@ -29,9 +31,14 @@ export function actionRequest(action: HttpAction, scope: FormValues): HttpAction
         .filter(([key]) => key !== ''),
     );
   const filledHeaders = fillPairs(headers);
+  const place = notingMissing(inAddress());
+  const address = fill(url, place);
+  // Without a whole part of its path, it would be the address of something else.
+  const lost = place.missing.find((value) => isPathSegment(address, value));
+  if (lost) throw new Error(`Fill in "${lost.expression}" first: this request needs it.`);
   return {
     method,
-    url: fill(url, inAddress()).trim(),
+    url: address.trim(),
     headers: filledHeaders,
     params: fillPairs(params),
     ...(body && { body: fill(body, bodyPlace(body, filledHeaders)) }),
