@@ -17,8 +17,8 @@ const MAX_DESCRIPTION_CHARS = 120;
 const MAX_PARAMETERS_CHARS = 120;
 const MAX_RANKED_CHARS = 500;
 /** What one connector can do, by names alone, and all of them together. */
-const MAX_CONNECTOR_CHARS = 1500;
-const MAX_CONNECTORS_CHARS = 8000;
+const MAX_CONNECTOR_CHARS = 3000;
+const MAX_CONNECTORS_CHARS = 9000;
 
 export interface ToolCall {
   readonly connectorId: string;
@@ -88,15 +88,18 @@ function connectorLines(
   let unnamed = 0;
   const lines = Array.from(connectors, ([connector, offered]) => {
     let left = room;
-    const named = offered
-      .filter((tool) => !listed.has(tool))
-      .map((tool) => `${tool.name}${parametersOf(tool)}`)
-      .filter((text) => {
-        const fits = text.length <= left;
-        if (fits) left -= text.length + 2;
-        else unnamed++;
-        return fits;
-      });
+    const named: string[] = [];
+    for (const tool of offered) {
+      if (listed.has(tool)) continue;
+      // Names alone bring more tools in. Who calls one in the wrong way is told what it takes.
+      const text = left > room / 2 ? tool.name + parametersOf(tool) : tool.name;
+      if (text.length > left) {
+        unnamed++;
+        continue;
+      }
+      left -= text.length + 2;
+      named.push(text);
+    }
     return named.length > 0 ? `${connector}: ${named.join('; ')}` : connector;
   });
   return { lines, unnamed };

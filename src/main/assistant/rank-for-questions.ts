@@ -33,7 +33,8 @@ export function rankForQuestions<Item>(
       asked.has(word) && counts.set(word, (counts.get(word) ?? 0) + times);
     for (const word of inName) count(word, WEIGHT_OF_NAME);
     for (const word of words) count(word, 1);
-    return { item, counts, length: WEIGHT_OF_NAME * inName.length + words.length };
+    const known = inName.filter((word) => asked.has(word)).length / (inName.length || 1);
+    return { item, counts, known, length: WEIGHT_OF_NAME * inName.length + words.length };
   });
   const average = texts.reduce((sum, { length }) => sum + length, 0) / texts.length || 1;
   const weights = new Map(
@@ -43,13 +44,14 @@ export function rankForQuestions<Item>(
       return [word, weight * rarity];
     }),
   );
-  const scoreOf = ({ counts, length }: (typeof texts)[number]) => {
+  const scoreOf = ({ counts, known, length }: (typeof texts)[number]) => {
     let score = 0;
     for (const [word, count] of counts) {
       const saturation = K1 * (1 - B + (B * length) / average);
       score += ((weights.get(word) ?? 0) * count * (K1 + 1)) / (count + saturation);
     }
-    return score;
+    // Of two tools that fit, the one that does nothing else comes first.
+    return score * (1 + known);
   };
   return texts
     .map((text) => ({ item: text.item, score: scoreOf(text) }))

@@ -83,18 +83,18 @@ function question(routes: readonly RouterRoute[], source: string) {
 /** Models like to dress up a single word: quotes, a code block, a full stop, a reason behind it. */
 function chosenRoute(reply: string, routes: readonly RouterRoute[]): RouterRoute {
   const [line = ''] = stripCodeFences(reply).split('\n');
-  const candidate = bare(line);
-  const route =
-    findRoute(routes, candidate) ?? findRoute(routes, bare(line.split(':', 1)[0] ?? ''));
+  const candidate = line.replace(/^[`"'\s]+/, '').replace(/[`"'\s.,;:!?]+$/, '');
+  const written = [candidate, bare(candidate), bare(candidate.split(':', 1)[0] ?? '')];
+  const route = written.map((key) => findRoute(routes, key)).find(Boolean);
   if (route) return route;
   throw new Error(
     `AI returned unsupported route "${candidate.slice(0, MAX_SHOWN_REPLY) || '(empty)'}". Expected exactly one of: ${keysOf(routes)}.`,
   );
 }
 
-/** A key may begin or end with "_" itself: it is looked for as it stands, too. */
+/** Without the marks of bold and italic text. */
 const bare = (text: string): string =>
-  text.replace(/^[`"'*\s]+/, '').replace(/[`"'*\s.,;:!?]+$/, '');
+  text.replace(/^[`"'*_\s]+/, '').replace(/[`"'*_\s.,;:!?]+$/, '');
 
 function fallbackRoute(
   inputs: StepInputs,

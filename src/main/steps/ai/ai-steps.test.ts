@@ -54,7 +54,8 @@ const routes = 'support: technical questions\nbilling: invoices';
 it.each<[reply: string | Error, inputs: JsonRecord, result: unknown]>([
   ['`Billing`.', {}, 'billing'],
   ['```\nsupport\n```', {}, 'support'],
-  ['**support**', {}, 'support'],
+  ['**support**.', {}, 'support'],
+  ['_support_: it fails', {}, 'support'],
   ['billing: it is about an invoice', {}, 'billing'],
   ['not support: it fails', { onFailure: 'fallback', fallbackRoute: 'billing' }, 'billing'],
   ['refunds', { onFailure: 'fallback', fallbackRoute: 'SUPPORT' }, 'support'],
