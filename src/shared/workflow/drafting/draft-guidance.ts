@@ -38,15 +38,19 @@ export const HOW_STEPS_WORK = [
   ].map((fact) => `- ${fact}`),
 ].join('\n');
 
-/** What each type publishes that a model is offered. */
+const explained = new Set<string>();
+
+/** What each type publishes that a model is offered. The same words explain an output only once. */
 export const STEP_OUTPUTS = [
   '# What the steps publish',
   ...STEP_TYPES.flatMap((type) => {
     const { forModels, contract } = STEPS[type];
     if (!forModels || contract.outputs.length === 0) return [];
-    const outputs = contract.outputs.map(
-      ({ key, type: kind, description }) => `results.${key} (${kind}: ${description})`,
-    );
+    const outputs = contract.outputs.map(({ key, type: kind, description }) => {
+      if (explained.has(description)) return `results.${key}`;
+      explained.add(description);
+      return `results.${key} (${kind}: ${description})`;
+    });
     return [`- ${type}: ${outputs.join(', ')}`];
   }),
 ].join('\n');
