@@ -37,11 +37,15 @@ export async function emailToTaskInput(
     attachments.push(file);
     text = `${startOf(text, MAX_TEXT)}\n\n[The message goes on in ${attachmentFilePath(file.name, taken)}.]`;
   }
+  // An agent that knows of them doesn't look for them in vain.
+  const attached = email.attachments.length
+    ? `\n\n[Attached to the mail, and still in the mailbox: ${email.attachments.join(', ')}]`
+    : '';
   const paths = files.map(({ path }) => path).join(', ');
   return {
     name: startOf(subject, MAX_NAME) || 'Email',
     workflowId,
-    prompt: `Subject: ${subject}\nFrom: ${fromText}\n\n${text}`.trim(),
+    prompt: `Subject: ${subject}\nFrom: ${fromText}\n\n${text}${attached}`.trim(),
     attachments,
     input: {
       ...Object.fromEntries(files.map(({ variableName, path }) => [variableName, path])),

@@ -122,7 +122,17 @@ async function handle(
   const { id, provider } = trigger;
   if (size > MAX_MESSAGE_BYTES) {
     log.warn('Email trigger skipped an oversized message', { id, uid, size });
-    return moveOn(trigger, { lastUid: uid });
+    const { envelope } = (await client.fetchOne(`${uid}`, { envelope: true }, { uid: true })) || {};
+    const { name = '', address = '' } = envelope?.from?.[0] ?? {};
+    const subject = envelope?.subject ?? '';
+    const isMeant = matchesFilter(
+      { from: address, fromText: `${name} <${address}>`, subject },
+      trigger,
+    );
+    if (!isMeant) return moveOn(trigger, { lastUid: uid });
+    progress.error = `"${subject}" from ${address || 'an unknown sender'} is larger than ${MAX_MESSAGE_BYTES / 2 ** 20} MB.`;
+    const missedMessage = `A message started nothing: ${progress.error}`;
+    return moveOn(trigger, { lastUid: uid, missedMessage });
   }
   const { source } = (await client.fetchOne(`${uid}`, { source: true }, { uid: true })) || {};
   if (!client.usable) throw new Error('The connection to the mail server broke off.');

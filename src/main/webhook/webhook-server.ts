@@ -5,7 +5,7 @@ import type { IncomingWebhookResult, WebhookRequest } from '#shared/records/webh
 import { recordOf } from '#shared/workflow/json-value';
 
 import { createLogger } from '../core/logger';
-import { handleIncoming } from './deliveries/handle-incoming';
+import { handleIncoming, noteOversized } from './deliveries/handle-incoming';
 import { collectRequestBody, flattenHeaders, parseBody } from './request-body';
 
 export const WEBHOOK_PORT = 4280;
@@ -74,7 +74,15 @@ async function handle(request: IncomingMessage, response: ServerResponse): Promi
     log.error('Webhook request stream error', { error });
     return refuse(response, 400, 'Bad request');
   }
-  if (raw === undefined) return refuse(response, 413, 'Payload too large');
+  if (raw === undefined) {
+    refuse(response, 413, 'Payload too large');
+    try {
+      noteOversized(token);
+    } catch (error) {
+      log.warn('A refused webhook could not be listed', { error });
+    }
+    return;
+  }
   try {
     const headers = flattenHeaders(request.headers);
     const body = parseBody(raw, headers['content-type'] ?? '');

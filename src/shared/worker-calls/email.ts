@@ -8,6 +8,8 @@ export interface ParsedEmail {
   readonly replyTo: string;
   readonly subject: string;
   readonly text: string;
+  /** The names of the files that came with it. */
+  readonly attachments: readonly string[];
   /** ISO 8601. */
   readonly date: string;
   readonly messageId: string;

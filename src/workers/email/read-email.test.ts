@@ -25,6 +25,7 @@ test('an e-mail is read with its words and without its markup', async () => {
     replyTo: 'ann@example.test',
     subject: 'Hi',
     text: 'Hello & welcome',
+    attachments: [],
     date: '2027-01-01T09:00:00.000Z',
     messageId: '<1@example.test>',
     references: '<a@example.test> <b@example.test>',

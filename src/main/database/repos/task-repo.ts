@@ -63,9 +63,15 @@ const workflowRuns = table('workflow_runs', { workflowId: text('NOT NULL'), ...R
 
 /** All columns, but without the texts that make a list of tasks many megabytes long. */
 const OUTLINE = tasks.fields
-  .map(({ property, column }) =>
-    property === 'workflowSnapshot' || property === 'executionState' ? `NULL AS ${column}` : column,
-  )
+  .map(({ property, column }) => {
+    if (property === 'workflowSnapshot' || property === 'executionState')
+      return `NULL AS ${column}`;
+    // What a service sent along can be long, too.
+    return property === 'inputJson'
+      ? `CASE WHEN source LIKE 'webhook:%' AND json_valid(${column})
+           THEN json_remove(${column}, '$.payload') ELSE ${column} END AS ${column}`
+      : column;
+  })
   .join(', ');
 
 /** Counts the runs of each group. Beside max(), SQLite takes the status from that same newest row. */

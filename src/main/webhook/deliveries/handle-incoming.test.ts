@@ -13,7 +13,7 @@ import { taskQueue } from '../../engine/task-queue';
 import { workflowService } from '../../workflows/workflow-service';
 import { signatureSettings } from '../signatures/signature-settings';
 import { webhookService } from '../webhook-service';
-import { handleIncoming } from './handle-incoming';
+import { handleIncoming, noteOversized } from './handle-incoming';
 import { ownCommits } from './own-commits';
 import { webhookDeliveryStore } from './webhook-delivery-store';
 
@@ -83,6 +83,30 @@ it('makes one task of each signed delivery', async () => {
   // The same event of a repository may start two workflows.
   const other = trigger('github', SECRET);
   expect(await handleIncoming(other.secret, request)).toMatchObject({ created: true });
+});
+
+it('hands on all that a service says, and keeps it out of the list of tasks', async () => {
+  const { secret } = trigger('github', SECRET);
+  const issue = { action: 'closed', issue: { title: 'Crash on save', body: '' } };
+  const { taskId = '' } = await handleIncoming(secret, ofGithub('issues', issue));
+  expect(taskRepo.get(taskId)?.input).toMatchObject({ payload: { action: 'closed' } });
+  expect(taskRepo.list()[0]?.input).not.toHaveProperty('payload');
+});
+
+it('says that a message corrects an earlier one, and lists what was too long', async () => {
+  const { secret } = trigger('telegram', 'bot');
+  const { body, ...rest } = ofTelegram(1, 'Pay 100');
+  const { message } = Object(body);
+  const { taskId = '' } = await handleIncoming(secret, {
+    ...rest,
+    body: { edited_message: message },
+  });
+  expect(taskRepo.get(taskId)).toMatchObject({
+    prompt: expect.stringMatching(/corrects an earlier message.*Pay 100/s),
+    input: { text: 'Pay 100' },
+  });
+  noteOversized(secret);
+  expect(log()[0]).toBe('rejected 1');
 });
 
 it('refuses deliveries when the settings of their signatures are damaged or foreign', async () => {

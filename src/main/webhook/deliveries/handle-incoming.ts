@@ -60,6 +60,15 @@ export async function handleIncoming(
   }
 }
 
+/** Lists a delivery that was too long to be read. */
+export function noteOversized(token: string): void {
+  const trigger = webhookTriggerRepo.getBySecret(token);
+  if (!trigger?.enabled) return;
+  const reason =
+    'The call was too large: Orvane takes up to 256 KB. Send a link to the file instead.';
+  record(trigger, { headers: {}, body: {}, raw: '' }, { reason, status: 'rejected' });
+}
+
 /** Fails only when the delivery left nothing behind: no task, and nothing to try again. */
 async function takeIn(
   trigger: WebhookTrigger,

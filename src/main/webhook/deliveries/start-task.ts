@@ -20,6 +20,9 @@ import { taskName } from '../task-name';
 import { triggerToken } from '../trigger-credentials';
 import { ownCommits } from './own-commits';
 
+/** Their messages are data of many kinds, and hold more than one text. Workflows read all of it. */
+const PAYLOAD_PROVIDERS: ReadonlySet<string> = new Set(['generic', 'github']);
+
 const log = createLogger('webhook');
 
 /** Makes a task of what a delivery says, if it says something. Never fails. */
@@ -70,6 +73,11 @@ async function submissionOf(
     name: taskName(text) || trigger.name,
     workflowId,
     prompt: renderWebhookPrompt(promptTemplate, message),
-    input: { text, sender, channel },
+    input: {
+      text,
+      sender,
+      channel,
+      ...(PAYLOAD_PROVIDERS.has(provider) && { payload: request.body }),
+    },
   };
 }

@@ -15,11 +15,14 @@ import type { ChatReplyContext } from '../chat-reply-context';
 import { taskName } from '../task-name';
 import { telegramFile } from './telegram-api';
 
+const CORRECTION =
+  '(This corrects an earlier message, which has started a run of its own. Do only what has changed.)';
+
 const log = createLogger('telegram');
 
 /** What a message asks for, with its files. Those that cannot be fetched are named in the text. */
 export async function telegramMessageToTaskInput(
-  { chatId, messageId, sender, text, files }: TelegramMessage,
+  { chatId, messageId, sender, text, files, isCorrection }: TelegramMessage,
   { id: triggerId, workflowId, promptTemplate }: WebhookTrigger,
   token: string,
 ): Promise<TaskSubmission> {
@@ -37,7 +40,10 @@ export async function telegramMessageToTaskInput(
   return {
     name: taskName(said),
     workflowId,
-    prompt: renderWebhookPrompt(promptTemplate, { text: said, sender }),
+    prompt: renderWebhookPrompt(promptTemplate, {
+      text: isCorrection ? `${CORRECTION}\n\n${said}` : said,
+      sender,
+    }),
     attachments,
     input: {
       text,

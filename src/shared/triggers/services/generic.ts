@@ -38,6 +38,9 @@ export const generic: WebhookServiceFacts = {
         text: 'Body can be JSON { "prompt": "Do X" } (also accepts text / message / content) or raw text.',
       },
       {
+        text: 'Steps read every field of the JSON, such as {{ input.params.payload.order.id }}.',
+      },
+      {
         text: 'For signed delivery, send X-Orvane-Timestamp as Unix seconds and X-Orvane-Signature as sha256=HMAC-SHA256(secret, timestamp + "." + exact raw body).',
       },
     ],

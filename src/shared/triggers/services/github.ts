@@ -59,6 +59,9 @@ export const github: WebhookServiceFacts = {
       {
         text: 'Enter the repository and token, then click Register. Orvane adds a webhook for issues, pull requests and pushes.',
       },
+      {
+        text: 'Opening, labelling, closing and deleting each start a run. A condition in the workflow can tell them apart: input.params.payload.action is "opened", "labeled", "closed" or "deleted".',
+      },
     ],
   },
 };

@@ -10,6 +10,8 @@ export interface TelegramMessage {
   /** Empty when there are only files. */
   readonly text: string;
   readonly files: readonly TelegramFileRef[];
+  /** Whether it takes the place of what the sender wrote before. */
+  readonly isCorrection: boolean;
 }
 
 export interface TelegramFileRef {
@@ -62,6 +64,7 @@ export function extractTelegramMessage(update: JsonRecord): TelegramMessage | un
       'telegram',
     text,
     files,
+    isCorrection: !isPress && !update['message'] && !update['channel_post'],
   };
 }
 
