@@ -11,19 +11,25 @@ export const LOCK_TIMEOUT_MS = 1000;
 const UNREADABLE = [11, 26];
 
 /**
- * Copies the tasks that the user added or changed into the new database, in place of the generated
- * ones with their keys. Answers why when the previous file is unreadable, which no later attempt can
- * change; every other failure is thrown, so that the previous file stays.
+ * Copies what is the user's own into the new database: tables that the samples don't have, and tasks
+ * that were added or changed, in place of the generated ones with their keys. Answers why when the
+ * previous file is unreadable, which no later attempt can change; every other failure is thrown, so
+ * that the previous file stays.
  */
 export function carryOverEdits(db: DatabaseSync, previousFile: string): string | undefined {
-  let edits;
   try {
-    edits = readEdits(previousFile, taskColumns(db));
+    copyTasks(db, previousFile);
+    copyOwnTables(db, previousFile);
+    return undefined;
   } catch (error) {
     // The low byte is the kind of failure.
     if (!UNREADABLE.includes(Number(Object(error).errcode) & 0xff)) throw error;
     return messageOf(error);
   }
+}
+
+function copyTasks(db: DatabaseSync, previousFile: string): void {
+  const edits = readEdits(previousFile, taskColumns(db));
   db.exec('BEGIN');
   const removeGenerated = db.prepare('DELETE FROM dev_tasks WHERE task_key = ?');
   for (const { task_key: key } of edits) removeGenerated.run(key ?? null);
@@ -34,7 +40,37 @@ export function carryOverEdits(db: DatabaseSync, previousFile: string): string |
     SET sprint_id = coalesce((SELECT id FROM sprints WHERE name = dev_tasks.sprint), sprint_id)
     WHERE user_edited = 1;
     COMMIT`);
-  return undefined;
+}
+
+const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
+
+/** With their rows, indexes and triggers, and with the views over them. */
+function copyOwnTables(db: DatabaseSync, previousFile: string): void {
+  // Rows may come before those that they refer to.
+  db.exec(`PRAGMA foreign_keys = OFF; PRAGMA busy_timeout = ${LOCK_TIMEOUT_MS}`);
+  db.prepare('ATTACH ? AS previous').run(previousFile);
+  const own = db
+    .prepare(
+      `SELECT type, name, sql FROM previous.sqlite_schema
+      WHERE sql IS NOT NULL AND name NOT GLOB 'sqlite_*'
+        AND tbl_name NOT IN (SELECT name FROM main.sqlite_schema)
+        AND name NOT IN (SELECT name FROM pragma_table_list WHERE schema = 'previous' AND type = 'shadow')
+      ORDER BY type <> 'table', rowid`,
+    )
+    .all();
+  // Generated columns are not among these.
+  const columnsOf = db.prepare(`SELECT name FROM pragma_table_info(?, 'previous') ORDER BY cid`);
+  db.exec('BEGIN');
+  for (const { type, name, sql } of own) {
+    db.exec(String(sql));
+    if (type !== 'table') continue;
+    const table = quoted(String(name));
+    const columns = columnsOf.all(String(name)).map((column) => quoted(String(column.name)));
+    db.exec(
+      `INSERT INTO main.${table} (${columns.join()}) SELECT ${columns.join()} FROM previous.${table}`,
+    );
+  }
+  db.exec('COMMIT');
 }
 
 /** Nothing from a file whose tasks lack one of the columns. */

@@ -51,6 +51,24 @@ test('the data is made once a day, and the tasks of the user stay', () => {
   expect(readdirSync(dirname(file))).toEqual(['sample.db']);
 });
 
+test('tables that people made stay, with all that belongs to them', () => {
+  refreshDemoDatabase(file, today);
+  for (const sql of [
+    `CREATE TABLE "my orders" (id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers (id),
+      net REAL, gross REAL AS (net * 1.19))`,
+    'CREATE TABLE customers (id INTEGER PRIMARY KEY, name TEXT UNIQUE)',
+    'CREATE INDEX by_customer ON "my orders" (customer)',
+    'CREATE VIEW totals AS SELECT name, gross FROM customers JOIN "my orders" o ON o.customer = customers.id',
+    `INSERT INTO customers VALUES (9007199254740993, 'Ann')`,
+    'INSERT INTO "my orders" (customer, net) VALUES (9007199254740993, 100)',
+  ]) {
+    run(sql);
+  }
+  for (const day of [26, 27]) refreshDemoDatabase(file, new Date(2026, 8, day));
+  expect(run('SELECT * FROM totals')).toMatchObject([{ name: 'Ann', gross: 119 }]);
+  expect(run(`SELECT name FROM pragma_index_list('my orders')`)).toHaveLength(1);
+});
+
 test('data of another schema is replaced, with or without tasks that fit', () => {
   refreshDemoDatabase(file, today);
   run(ADD_TASK);
