@@ -12,7 +12,7 @@ import type { SkillDetail, SkillSource } from '#shared/skills/skill-summary';
 export type FoundSkill = Omit<SkillDetail, 'enabled' | 'shadowed'>;
 
 export const MAX_SKILL_FILE_BYTES = 256 * 1024;
-const MAX_BUNDLED_FILES = 200;
+const MAX_LISTED_FILES = 200;
 const NEVER_BUNDLED = ['node_modules', '__pycache__', 'venv'];
 
 /** The skills in a folder. A link is none: it could show what lies elsewhere. */
@@ -44,7 +44,7 @@ export function readSkill(dir: string, source: SkillSource): FoundSkill | null {
       model,
       allowedTools,
       issues,
-      files: bundledFiles(dir),
+      files: bundledFiles(dir, MAX_LISTED_FILES),
       updatedAt: found.mtime.toISOString(),
       content,
       body,
@@ -110,14 +110,15 @@ function tooLarge(dir: string, source: SkillSource): FoundSkill {
   };
 }
 
-function bundledFiles(folder: string, below = ''): string[] {
+/** The files of a skill beside its SKILL.md, up to that many. */
+export function bundledFiles(folder: string, limit: number, below = ''): string[] {
   const files: string[] = [];
   for (const entry of entriesOf(join(folder, below))) {
     const path = below + entry.name;
     if (entry.name.startsWith('.') || NEVER_BUNDLED.includes(entry.name)) continue;
-    if (entry.isDirectory()) files.push(...bundledFiles(folder, `${path}/`));
+    if (entry.isDirectory()) files.push(...bundledFiles(folder, limit, `${path}/`));
     else if (entry.isFile() && path !== SKILL_FILE) files.push(path);
-    if (files.length >= MAX_BUNDLED_FILES) return files.slice(0, MAX_BUNDLED_FILES);
+    if (files.length >= limit) return files.slice(0, limit);
   }
   return files;
 }

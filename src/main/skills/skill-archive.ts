@@ -10,6 +10,7 @@ import { SKILL_FILE } from '#shared/skills/skill-file';
 import type { SkillDetail } from '#shared/skills/skill-summary';
 
 import { resolveWithin } from '../security/path-guard';
+import { bundledFiles } from './read-skill';
 import { SkillError } from './skill-error';
 
 /** Of an archive, and of what is in it. */
@@ -72,7 +73,14 @@ function placeOf(folder: string, name: string): string {
 }
 
 /** A ZIP archive with one folder, which has the skill's name. */
-export async function packSkill({ name, dir, files }: SkillDetail): Promise<Uint8Array> {
+export async function packSkill({ name, dir }: SkillDetail): Promise<Uint8Array> {
+  // Of all files: those that are listed may be fewer.
+  const files = bundledFiles(dir, MAX_IMPORT_FILES);
+  if (files.length === MAX_IMPORT_FILES) {
+    throw new SkillError(
+      `This skill has ${MAX_IMPORT_FILES} files or more, which is more than can be imported again.`,
+    );
+  }
   const { default: Archive } = await import('jszip');
   const zip = new Archive();
   let size = 0;

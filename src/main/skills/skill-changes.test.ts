@@ -1,4 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import JSZip from 'jszip';
@@ -147,6 +154,8 @@ test('files of a skill stay inside its folder', async () => {
 test('an exported skill can be imported, and hides none that is there', async () => {
   await make('pack');
   await skillRegistry.writeFile('project:pack', 'scripts/run.sh', 'echo hi', root);
+  // More than a list shows.
+  for (let count = 0; count < 250; count++) write(join(own, `pack/data/${count}.txt`), '');
   const archive = join(root, 'pack.zip');
   write(archive, await skillRegistry.exportZip('project:pack', root));
   expect(await skillRegistry.importFrom(archive, 'global')).toEqual({
@@ -154,6 +163,7 @@ test('an exported skill can be imported, and hides none that is there', async ()
     skipped: [],
   });
   expect(readFileSync(join(globalSkillsDir(), 'pack/scripts/run.sh'), 'utf8')).toBe('echo hi');
+  expect(readdirSync(join(globalSkillsDir(), 'pack/data'))).toHaveLength(250);
   expect(await skillRegistry.importFrom(archive, 'project', root)).toEqual({
     imported: [],
     skipped: [{ name: 'pack', reason: 'a skill with this name already exists' }],
