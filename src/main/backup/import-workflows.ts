@@ -40,13 +40,12 @@ export async function importWorkflows(
       continue;
     }
     let id = typeof entry.id === 'string' && entry.id ? entry.id : freeId('imported-wf-', ids);
-    if (ids.has(id)) {
-      conflicts.push(name);
-      if (strategy === 'copy') id = freeId('imported-copy-', ids);
-    }
+    const isKnown = ids.has(id);
+    if (isKnown && strategy === 'copy') id = freeId('imported-copy-', ids);
     try {
       workflows.push(readEntry({ ...entry, id, name }, jsonContent));
       ids.add(id);
+      if (isKnown) conflicts.push(name);
     } catch (error) {
       fail(name, error);
     }

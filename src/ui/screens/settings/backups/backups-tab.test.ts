@@ -127,6 +127,11 @@ it('shows the settings that a restore or an import has brought', async () => {
 
 it.each<[Partial<BackupImportResult>, string, 'success' | 'error']>([
   [{ importedCount: 3 }, 'Imported 3 items successfully.', 'success'],
+  [
+    { importedCount: 4, conflicts: ['A', 'B', 'C', 'D'] },
+    'Imported 4 items successfully. Replaced "A", "B", "C" and 1 more. What was there is in their histories.',
+    'success',
+  ],
   [{}, 'Nothing was imported: this file has nothing that is new here.', 'success'],
   [
     { errors: ['Workflow "A": no steps', 'Workflow "B": no steps'] },
@@ -135,5 +140,5 @@ it.each<[Partial<BackupImportResult>, string, 'success' | 'error']>([
   ],
 ])('tells what came of the import %j', (result, text, tone) => {
   const none = { success: true, importedCount: 0, conflicts: [], errors: [] };
-  expect(importOutcome({ ...none, ...result })).toEqual([text, tone]);
+  expect(importOutcome({ ...none, ...result }, 'replace')).toEqual([text, tone]);
 });

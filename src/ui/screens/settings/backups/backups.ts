@@ -99,7 +99,7 @@ export class Backups {
       this.status.tell(failureText(error, 'Could not import backup archive.'), 'error');
     await this.toasts.once([this.busy, 'import'], tell, async () => {
       const result = await this.ipc.invoke(IPC.backup.importArchive, { filePath, strategy });
-      this.status.tell(...importOutcome(result));
+      this.status.tell(...importOutcome(result, strategy));
       await Promise.all([this.showSettings(), this.load()]);
     });
   }
