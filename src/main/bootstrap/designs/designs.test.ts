@@ -48,6 +48,13 @@ it.each([
   expect(readable(markup(id, values))).toBe(text);
 });
 
+it('keeps the lines of a notice in each signature that has one', () => {
+  for (const { id } of signatureStudioApp().designs?.items ?? []) {
+    const html = markup(id, { disclaimer: 'Ltd\nRegistered' });
+    expect(html).toMatch(/white-space:pre-line;[^>]*>Ltd\nRegistered</);
+  }
+});
+
 it('shows work that has a name, where a design has room for work', () => {
   const url = 'https://a.example';
   const projects = [{ summary: 'draft', url }, { name: 'Ledger', url }, { name: 'Tide' }];

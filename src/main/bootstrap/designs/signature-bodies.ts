@@ -13,6 +13,8 @@ const ARIAL = 'font-family:Arial,Helvetica,sans-serif;font-size:13px;line-height
 const SERIF = "font-family:Georgia,'Times New Roman',serif;font-size:13px;line-height:1.5";
 const HELVETICA =
   "font-family:'Helvetica Neue',Helvetica,Arial,sans-serif;font-size:12px;line-height:1.55";
+/** People write it in lines. */
+const NOTICE = `white-space:pre-line;font-size:10px;line-height:1.4;color:${MUTED}`;
 const MONO =
   "font-family:SFMono-Regular,Consolas,'Liberation Mono',Menlo,monospace;font-size:12px;line-height:1.6";
 
@@ -36,8 +38,7 @@ const call = (key = 'phone', style = `color:${INK}`): string =>
   link(`tel:${value(key)}`, value(key), style);
 const web = (key = 'website'): string => link(value(key), value(key), accent);
 
-const notice = (above = 10): string =>
-  line('disclaimer', `padding-top:${above}px;font-size:10px;line-height:1.4;color:${MUTED}`);
+const notice = (above = 10): string => line('disclaimer', `padding-top:${above}px;${NOTICE}`);
 
 const address = (style = `font-size:12px;color:${MUTED}`): string => line('addressLine', style);
 
@@ -160,7 +161,7 @@ const executiveCard = table(
       ) +
         given(
           'disclaimer',
-          `<div style="margin-top:12px;padding-top:12px;border-top:1px solid #f1f5f9;font-size:10px;line-height:1.4;color:${MUTED}">{{ disclaimer }}</div>`,
+          `<div style="margin-top:12px;padding-top:12px;border-top:1px solid #f1f5f9;${NOTICE}">{{ disclaimer }}</div>`,
         ),
     ),
   ),
@@ -227,22 +228,13 @@ const modernSplit = table(
         ),
     ),
   ),
-  given(
-    'disclaimer',
-    row(
-      cell(
-        `padding-top:12px;font-size:10px;line-height:1.4;color:${MUTED}`,
-        value('disclaimer'),
-        ' colspan="3"',
-      ),
-    ),
-  ),
+  given('disclaimer', row(cell(`padding-top:12px;${NOTICE}`, value('disclaimer'), ' colspan="3"'))),
 );
 
 const oneLine = `<div style="font-family:Arial,Helvetica,sans-serif;font-size:12px;line-height:1.6;color:${SECONDARY}">
 <strong style="color:${INK}">{{ fullName }}</strong>${next('jobTitle')}${next('company')}
 ${given('email phone website', `<br>${given('email', mail())}${next('phone')}${next('website', web())}`)}
-${given('disclaimer', `<div style="margin-top:8px;font-size:10px;color:${MUTED}">{{ disclaimer }}</div>`)}
+${given('disclaimer', `<div style="margin-top:8px;${NOTICE}">{{ disclaimer }}</div>`)}
 </div>`;
 
 const across = (style: string, content: string): string =>
@@ -263,10 +255,7 @@ const technicalMono = table(
   entry('website', 'web', web()),
   entry('github', 'github', web('github')),
   entry('linkedin', 'linkedin', web('linkedin')),
-  given(
-    'disclaimer',
-    across(`padding-top:10px;font-size:10px;color:${MUTED}`, value('disclaimer')),
-  ),
+  given('disclaimer', across(`padding-top:10px;${NOTICE}`, value('disclaimer'))),
 );
 
 export const SIGNATURE_BODIES = {
