@@ -98,9 +98,12 @@ describe('TaskDetailComponent', () => {
     expect(link()).toContain('/analytics');
   });
 
-  it('pauses only what runs, and cancels also what waits for its turn', async () => {
-    tasks['A'] = task('A', { status: 'QUEUED' });
-    const { fixture, button } = await open('A');
+  it('says what a task waits for, pauses only what runs, and cancels both', async () => {
+    tasks['A'] = task('A', { status: 'QUEUED', errorMessage: 'Waits for a free place.' });
+    const { fixture, element, button } = await open('A');
+    expect(element.querySelector('qx-task-facts')?.textContent).toContain(
+      'Waits for a free place.',
+    );
     expect([button('Pause'), button('Cancel')]).toEqual([undefined, expect.anything()]);
     bridge.tell('event:task-updated', task('A', { status: 'EXECUTING' }));
     await fixture.whenStable();

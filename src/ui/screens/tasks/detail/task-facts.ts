@@ -19,6 +19,12 @@ import { WorkflowStore } from '../../../services/workflow-store';
         <dt>Status</dt>
         <dd><qx-status-badge [status]="task().status" [reason]="task().errorMessage" /></dd>
       </div>
+      @if (task().status === 'QUEUED' && task().errorMessage; as reason) {
+        <div>
+          <dt>Why it waits</dt>
+          <dd>{{ reason }}</dd>
+        </div>
+      }
       <div>
         <dt>Retries</dt>
         <dd>
