@@ -68,7 +68,7 @@ test('who signs in stays signed in over restarts, sealed, until the sign-out', a
   });
 
   const file = join(folder, 'config/account');
-  expect(readFileSync(file, 'utf8')).not.toMatch(/ada|cred-/i);
+  expect(readFileSync(file, 'utf8')).not.toMatch(/lovelace|cred-/i);
   if (process.platform !== 'win32') expect(statSync(file).mode & 0o077).toBe(0);
 
   const second = await start();

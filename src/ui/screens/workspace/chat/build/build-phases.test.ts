@@ -1,6 +1,6 @@
 import type { TaskRefineEvent } from '#shared/records/chat-coding';
 
-import { buildTimeline, phaseOf } from './build-phases';
+import { buildTimeline, phaseOf, withoutAnswered } from './build-phases';
 import { specReason } from './spec-list';
 
 const event = (kind: string, title: string): TaskRefineEvent => ({
@@ -42,6 +42,13 @@ it('tells the stages of a build, repetitions once and trouble each time', () => 
     ['A check did not pass', 'attention'],
     ['A check did not pass', 'attention'],
   ]);
+});
+
+it('shows a question as open only until something follows it', () => {
+  const asked = event('warning', 'Cart still fails — waiting for your decision');
+  const failed = event('error', 'A check failed');
+  expect(withoutAnswered([asked])).toEqual([asked]);
+  expect(withoutAnswered([asked, failed])).toEqual([failed]);
 });
 
 it.each([
