@@ -119,6 +119,16 @@ export class StepInputs {
     throw hasNoValue(lost, `${label} is ${isEmpty ? 'empty' : 'incomplete'}: `);
   }
 
+  /** Ends the step when the field names what no step makes. What a skipped one left out is nothing. */
+  assertKnown(name: string, label: string): void {
+    const place = notingMissing();
+    renderTemplateBlock(this.written(name), this.#frame, place);
+    const lost = place.missing.find(
+      ({ isUnknown, expression }) => isUnknown && !this.#isOfForm(expression),
+    );
+    if (lost) throw hasNoValue(lost.expression, `${label}: `);
+  }
+
   #isOfForm(expression: string): boolean {
     const [first = ''] = expression.split('.');
     return /\binput\./.test(expression) || Object.hasOwn(this.#run.bag.input.params, first);

@@ -20,6 +20,8 @@ export interface ValuePlace {
 /** An expression that came to nothing, and where it stands in the output. */
 export interface MissingValue {
   readonly expression: string;
+  /** Nothing has this name. What has one may be empty on purpose. */
+  readonly isUnknown: boolean;
   readonly start: number;
   readonly end: number;
 }
@@ -42,7 +44,9 @@ export function notingMissing(
     value(value, helper, expression = '') {
       const start = length;
       const text = counted(place.value(value, helper, expression));
-      if (isNothing(value)) missing.push({ expression, start, end: length });
+      if (isNothing(value)) {
+        missing.push({ expression, isUnknown: value === undefined, start, end: length });
+      }
       return text;
     },
   };

@@ -5,7 +5,7 @@ import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { replyToChannel } from '../../webhook/reply-to-channel';
-import { resolveAttachmentPaths } from '../support/attachments';
+import { attachmentsOf } from '../support/attachments';
 
 /** Answers in the chat whose message started the run. */
 export const handler: StepHandler = {
@@ -23,7 +23,7 @@ export const handler: StepHandler = {
         'Channel Reply requires a channel provider. Run it from a chat trigger or configure a provider explicitly.',
       );
     }
-    const attachments = resolveAttachmentPaths(context, inputs.text('attachments'));
+    const attachments = attachmentsOf(inputs, context);
     const files = attachments.length > 0 ? ` with ${attachments.length} attachment(s)` : '';
     // What was on its way when the time ran out may have arrived.
     if (step.retryCount === undefined) context.neverRepeat?.();

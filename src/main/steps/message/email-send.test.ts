@@ -41,6 +41,18 @@ it('writes to nobody else when the recipient has no value', async () => {
   );
 });
 
+it.each([
+  ['{{ results.reprot }}', 'Attachments: {{ results.reprot }} has no value.'],
+  ['{{ results.report }}', 'There is no file "may.pdf" to attach'],
+  ['{{ results.skipped }}', 'No email (SMTP) provider configured.'],
+])('sends no mail without what it should take along: %s', async (attachments, failure) => {
+  const context = sampleContext({ report: 'may.pdf', skipped: null });
+  const inputs = { to: 'anna@example.test', attachments };
+  await expect(handler.execute(sampleStep('mail', 'EMAIL_SEND', inputs), context)).rejects.toThrow(
+    failure,
+  );
+});
+
 describe.skipIf(!hasMailServers)('with a mail server', () => {
   let servers: MailServers;
   beforeAll(async () => {

@@ -6,7 +6,7 @@ import { sendEmail } from '../../notifications/send-email';
 import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
-import { resolveAttachmentPaths } from '../support/attachments';
+import { attachmentsOf } from '../support/attachments';
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
@@ -27,7 +27,7 @@ export const handler: StepHandler = {
     const isAnswer = [sender, replyTo].some((address) => address && to.includes(address));
     const format = inputs.choice('bodyFormat', ['html', 'markdown'], 'text');
     const body = inputs.textOr('body', 'Text', plainText(bag.results['replyBody']));
-    const attachments = resolveAttachmentPaths(context, inputs.text('attachments'));
+    const attachments = attachmentsOf(inputs, context);
 
     const kind = format === 'text' ? 'plain-text' : `${format} (HTML)`;
     const files = attachments.length > 0 ? ` with ${attachments.length} attachment(s)` : '';

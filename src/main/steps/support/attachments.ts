@@ -7,9 +7,16 @@ import { isRecord, parseJson } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { resolveInWorkspace } from '../../security/path-guard';
+import type { StepInputs } from '../../step-kit/step-inputs';
 
 /** Where a workspace keeps the files that came with the prompt. */
 const ATTACHMENT_DIR = 'attachments';
+
+/** The files that a message takes along. */
+export function attachmentsOf(inputs: StepInputs, context: StepContext): string[] {
+  inputs.assertKnown('attachments', 'Attachments');
+  return resolveAttachmentPaths(context, inputs.text('attachments'));
+}
 
 /**
  * The files of the workspace that a text names, one per line or with commas, or as JSON. A name that
