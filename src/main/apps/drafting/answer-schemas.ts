@@ -1,3 +1,4 @@
+import { APP_FIELD_WIDTHS } from '#shared/forms/field';
 import { RENDER_TEMPLATE_FORMATS } from '#shared/steps/document/template-render-config';
 
 import { PREVIEW_FORMATS, PREVIEW_MODES } from './read-app';
@@ -7,6 +8,8 @@ import { PREVIEW_FORMATS, PREVIEW_MODES } from './read-app';
 
 export const text = { type: 'string' };
 const flag = { type: 'boolean' };
+/** Records whose shape the request shows. */
+const anything = { type: 'array', items: { type: 'object' } };
 const texts = { type: 'array', items: text };
 export const oneOf = (values: readonly string[]) => ({ type: 'string', enum: values });
 export const record = (properties: object, required: readonly string[] = []) => ({
@@ -36,17 +39,25 @@ export const CLARIFY_QUESTIONS_JSON_SCHEMA = record(
   ['questions'],
 );
 
+const FIELD = {
+  id: text,
+  key: text,
+  label: text,
+  type: text,
+  required: flag,
+  placeholder: text,
+  helpText: text,
+  options: texts,
+  width: oneOf(APP_FIELD_WIDTHS),
+  section: text,
+  page: text,
+};
+const REQUIRED = ['key', 'label', 'type'];
+
+/** A list of rows is nothing without the fields of a row. */
 const FORM_FIELD_SCHEMA = record(
-  {
-    key: text,
-    label: text,
-    type: text,
-    required: flag,
-    placeholder: text,
-    helpText: text,
-    options: texts,
-  },
-  ['key', 'label', 'type'],
+  { ...FIELD, itemFields: { type: 'array', items: record(FIELD, REQUIRED) } },
+  REQUIRED,
 );
 
 export const FORM_DEFINITION_JSON_SCHEMA = record(
@@ -58,6 +69,10 @@ export const FORM_DEFINITION_JSON_SCHEMA = record(
       mode: oneOf(['default', 'stepper']),
       spacing: oneOf(['compact', 'comfortable', 'spacious']),
       labelPlacement: oneOf(['top', 'left']),
+      sections: anything,
+      pages: anything,
+      rules: anything,
+      calculations: anything,
     }),
   },
   ['name', 'fields'],

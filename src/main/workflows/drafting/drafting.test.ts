@@ -11,6 +11,7 @@ import {
 } from '../../../../tests/peers/model-server/model-server';
 import { eventBus } from '../../core/event-bus';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { appRepo } from '../../database/repos/app-repo';
 import { auditRepo } from '../../database/repos/audit-repo';
 import { providerRepo } from '../../database/repos/provider-repo';
 import { workflowRepo } from '../../database/repos/workflow-repo';
@@ -174,6 +175,8 @@ it('changes what was asked for, and keeps the rest', async () => {
     { id: last?.id, name: last?.name, type: last?.type, enabled: false, inputs: last?.inputs },
   ];
   server.script.push(json({ name: 'Another', id: 'other', steps }));
+  const formFields = [{ key: 'town', label: 'Town', type: 'text' }] as never;
+  appRepo.upsert({ id: 'AP1', name: 'Visit', workflowId: current.id, formFields });
   const refined = await refine();
   expect(validateWorkflow(refined).errors).toEqual([]);
   const { id, name, createdAt, category, variables, maxRetries } = current;
@@ -185,6 +188,8 @@ it('changes what was asked for, and keeps the rest', async () => {
     { enabled: false, inputs: { prompt: '{{ results.people }}' } },
   ]);
   expect(lastRequest()).toContain('"sum up" reads results.names');
+  const [system] = server.calls.at(-1)?.chat?.messages ?? [];
+  expect(system?.text).toContain('- {{ input.params.town }}: Town');
 });
 
 it('leaves alone what it did not have to touch', async () => {

@@ -20,7 +20,7 @@ import { nextVersion } from '../../records/stored-workflow';
 import type { DraftRequest, DraftWait } from './draft-request';
 import { askForWorkflow, healWorkflow } from './heal-workflow';
 import { readAnswer, readingsOf } from './read-rewrite';
-import { describeSurroundings } from './surroundings';
+import { describeForms, describeSurroundings } from './surroundings';
 import { preserveUnmentionedSettings } from './unmentioned-settings';
 
 const log = createLogger('workflow-drafting');
@@ -51,7 +51,9 @@ export async function refineWorkflow(
   const gateway = createAiGateway(resolveGenerationProviders(providerId, model, 'automation'), {
     signal,
   });
-  const surroundings = await describeSurroundings({ signal });
+  const surroundings = [await describeSurroundings({ signal }), describeForms(previous.id)]
+    .filter(Boolean)
+    .join('\n\n');
   const answer = await askForWorkflow(gateway, {
     task: TASK,
     rules: ['', 'CRITICAL WORKFLOW INTEGRITY & DEPENDENCY RULES:', ...RULES],

@@ -10,6 +10,7 @@ import { plainText } from '#shared/workflow/json-value';
 import { allSteps } from '#shared/workflow/step-tree';
 
 import { accountIdentity } from '../../core/account';
+import { appRepo } from '../../database/repos/app-repo';
 import { getNotificationEmailProvidersForSending } from '../../settings/notification-providers';
 import type { DraftWait } from './draft-request';
 
@@ -54,6 +55,22 @@ export async function describeSurroundings({ signal }: DraftWait = {}): Promise<
       : []),
     ...(address ? [`# The user's own e-mail address\n${address}`] : []),
   ].join('\n\n');
+}
+
+/** What people fill in before a workflow runs, as its steps read it. */
+export function describeForms(workflowId: string): string {
+  const apps = appRepo.list().filter((app) => app.workflowId === workflowId);
+  return apps
+    .map(({ name, formFields }) =>
+      [
+        `# The form of the app "${name}", which starts this workflow`,
+        ...formFields.map(({ key, label, itemFields = [] }) => {
+          const columns = itemFields.map((item) => item.key).join(', ');
+          return `- {{ input.params.${key} }}: ${label}${columns && `, a list of ${columns}`}`;
+        }),
+      ].join('\n'),
+    )
+    .join('\n\n');
 }
 
 /** Where the user reads notifications, or else the address of the account. */

@@ -285,7 +285,7 @@ export function APP_GEN_PROMPT(request: string, details = '', surroundings = '')
     section(
       'REPEATING DATA (line items, rows, tasks, entries)',
       [
-        'A document with repeating rows needs an "array" field that the template loops over. Never flatten repeating data into one textarea, and never invent a fixed number of numbered fields. An invoice, for example, has this field:',
+        'A document with repeating rows needs an "array" field that the template loops over. Never flatten repeating data into one textarea, and never invent a fixed number of numbered fields. Neither helpers nor calculations add up its rows: where a total is needed, a "decimal" field asks for it. An invoice, for example, has this field:',
         json(INVOICE.field),
         'and this template:',
         INVOICE.template,
