@@ -38,15 +38,27 @@ const ORDER = /(?<!\S)(?:creat(?:es?|ing)|writ(?:es?|ing)|add(?:s|ing)?)(?=[\s:]
 const NO_ORDER =
   /(?<!\S)(?:(?:can)?not|never|without|from|reads?|delet(?:es?|ing)|removes?)\s|n['’]t\s/i;
 
+const REMOVAL = /(?<!\S)(?:delet(?:es?|ing)|remov(?:es?|ing))(?=[\s:])/i;
+const NO_REMOVAL = /(?<!\S)(?:(?:can)?not|never|without|from|in)\s|n['’]t\s/i;
+
 /** The files that a spec is to write: those of its section about files, or else those that it asks for. */
 export function extractExpectedPaths(content: string): ExpectedPath[] {
   const listed = pathsOfSection(content);
   if (listed.length > 0) return listed;
+  return pathsBehind(content, ORDER, NO_ORDER);
+}
+
+/** The files that a spec asks to delete. */
+export const pathsToRemove = (content: string): string[] =>
+  pathsBehind(content, REMOVAL, NO_REMOVAL).map(({ path }) => path);
+
+/** The files that sentences name behind the one, and not behind the other. */
+function pathsBehind(content: string, order: RegExp, noOrder: RegExp): ExpectedPath[] {
   const orders = specSentences(content).map(({ intro, text }) => {
     const sentence = `${intro} ${text}`;
-    const start = sentence.search(ORDER);
-    if (start < 0 || NO_ORDER.test(sentence.slice(0, start))) return '';
-    return sentence.slice(start).split(NO_ORDER, 1).join('');
+    const start = sentence.search(order);
+    if (start < 0 || noOrder.test(sentence.slice(0, start))) return '';
+    return sentence.slice(start).split(noOrder, 1).join('');
   });
   return pathsIn(orders.join('\n'), looksLikeImplementationFile);
 }

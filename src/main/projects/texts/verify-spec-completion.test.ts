@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeEach, expect, it } from 'vitest';
 
 import { deriveSpecCompletionContract } from './completion-contract';
+import { pathsToRemove } from './expected-paths';
 import { verifySpecCompletion } from './verify-spec-completion';
 
 const root = mkdtempSync(join(tmpdir(), 'completion-'));
@@ -65,6 +66,14 @@ it('verifies what is there, and names what is not', async () => {
   write('src/cart.ts', 'export class Carts {}');
   expect(failedOf(await verify())).toEqual(['required_symbols']);
   expect(await verify({ dependencyStatuses: new Map() })).toMatchObject({ status: 'blocked' });
+});
+
+it('takes the end of a file for work where the spec asks for it alone', async () => {
+  const content = 'Delete the unused `src/legacy.js`. Remove the total from `src/cart.ts`.';
+  const filesToRemove = pathsToRemove(content);
+  const deleting = (...changedFiles: string[]) => verify({ content, filesToRemove, changedFiles });
+  expect(failedOf(await deleting('src/legacy.js'))).toEqual([]);
+  expect(failedOf(await deleting('src/legacy.js', 'src/cart.ts'))).toEqual(['non_empty_output']);
 });
 
 it('accepts neither empty files nor none', async () => {

@@ -23,6 +23,8 @@ interface CompletionEvidence {
   /** What the folder held when the agent had ended. */
   readonly after: WorkspaceOutputState;
   readonly changedFiles: readonly string[];
+  /** The files that the spec asks to delete. */
+  readonly filesToRemove?: readonly string[];
   /** Whether these are from the build of an older text, and the agent changed nothing. */
   readonly isUnchanged?: boolean;
   readonly commandEvidence: readonly {
@@ -48,6 +50,7 @@ export async function verifySpecCompletion({
   workspaceRoot,
   after,
   changedFiles: given,
+  filesToRemove = [],
   isUnchanged = false,
   commandEvidence,
   dependencyStatuses,
@@ -74,7 +77,7 @@ export async function verifySpecCompletion({
   );
   const checks = [
     isolation(folder.rejected, changedPaths.length + expected.length),
-    ...durableChanges(contract, changedPaths, changed),
+    ...durableChanges(contract, changedPaths, changed, filesToRemove),
     ownership(expected, changedPaths),
     await deliverables(folder, expected),
     await jsonSyntax(folder, outputPaths),
@@ -171,7 +174,11 @@ function durableChanges(
   { requiresFileChanges }: SpecCompletionContract,
   changedPaths: readonly string[],
   changed: readonly ChangedFile[],
+  filesToRemove: readonly string[],
 ): Check[] {
+  const isRemoval =
+    changed.length > 0 &&
+    changed.every(({ path, exists }) => !exists && filesToRemove.includes(path));
   const filled = changed.filter(({ exists, sizeBytes }) => exists && sizeBytes > 0).length;
   return [
     check('persisted_changes', 'Implementation produced durable file changes', {
@@ -186,9 +193,10 @@ function durableChanges(
       'non_empty_output',
       'Persisted output contains implementation files, not empty directories',
       {
-        passed: !requiresFileChanges || filled > 0,
-        detail:
-          filled > 0
+        passed: !requiresFileChanges || filled > 0 || isRemoval,
+        detail: isRemoval
+          ? 'The files that the specification asks to delete are gone.'
+          : filled > 0
             ? `${filled} changed file(s) contain persisted content.`
             : 'Changed paths contain no non-empty implementation file.',
         paths: changed.map(({ path }) => path),

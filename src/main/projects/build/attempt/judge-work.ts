@@ -10,6 +10,7 @@ import { ProjectQualityGateError } from '../../build-errors';
 import { implementationGateFailures, isEnvironmentOnlyFailure } from '../../quality/gate-failures';
 import { projectQualityGateService } from '../../quality/project-quality-gate-service';
 import { unrunnableVerificationCommands } from '../../quality/spec-repair';
+import { pathsToRemove } from '../../texts/expected-paths';
 import { verifySpecCompletion } from '../../texts/verify-spec-completion';
 import { type Build, failIfPausing } from '../build';
 import type { OpenAttempt } from './open-attempt';
@@ -94,7 +95,7 @@ export async function acceptUnchanged(
 
 /** Compares the files with the contract, given what the commands said. */
 export async function inspect(
-  { project, spec, policy }: OpenAttempt,
+  { project, spec, policy, text }: OpenAttempt,
   { contract, after, changedFiles, isUnchanged, agentCommands }: Work,
   evidence: readonly QualityGateEvidence[],
 ): Promise<SpecAssuranceResult> {
@@ -109,6 +110,7 @@ export async function inspect(
     workspaceRoot: project.workspaceRoot,
     after,
     changedFiles,
+    filesToRemove: pathsToRemove(text),
     isUnchanged,
     commandEvidence: [...agentCommands, ...gateCommands],
     dependencyStatuses: new Map(
