@@ -137,6 +137,14 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(all).toEqual({ columns: ['id', 'note'], rows: [], rowCount: 0, truncated: false });
   });
 
+  it('keeps the columns of joined tables that have one name', async () => {
+    const sql = "SELECT 'Ann' AS name, 'Tea' AS name, 5 AS name_1";
+    expect(await runReadOnlyQuery(connection, sql)).toMatchObject({
+      columns: ['name_2', 'name', 'name_1'],
+      rows: [{ name_2: 'Ann', name: 'Tea', name_1: 5 }],
+    });
+  });
+
   it('gives bytes as Base64 text', async () => {
     const bytes = test.engine === 'postgres' ? "decode('0102ff', 'hex')" : "x'0102ff'";
     const { rows } = await runReadOnlyQuery(connection, `SELECT ${bytes} AS bytes`);

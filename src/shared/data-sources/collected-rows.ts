@@ -3,6 +3,25 @@ const MAX_MEGABYTES = 128;
 
 export type DatabaseRow = Record<string, unknown>;
 
+/**
+ * The names of a result's columns, each once: joined tables have several of one name. The last keeps it,
+ * and those before get a number.
+ */
+export function columnNames(names: readonly string[]): string[] {
+  const taken = new Set(names);
+  return names.map((name, index) => {
+    if (names.lastIndexOf(name) === index) return name;
+    let number = 1;
+    while (taken.has(`${name}_${number}`)) number++;
+    taken.add(`${name}_${number}`);
+    return `${name}_${number}`;
+  });
+}
+
+/** A row that came as a list, by the names of its columns. */
+export const namedRow = (names: readonly string[], values: readonly unknown[]): DatabaseRow =>
+  Object.fromEntries(names.map((name, index) => [name, values[index]]));
+
 /** Collects the rows of a result up to a number and a size that this machine can handle. */
 export class CollectedRows {
   readonly rows: DatabaseRow[] = [];

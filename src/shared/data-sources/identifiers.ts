@@ -8,7 +8,8 @@ const QUOTES: Readonly<Record<DatabaseEngine, readonly [open: string, close: str
   sqlite: ['"', '"'],
 };
 
-const NAME = /^[a-z_][\w$#]{0,127}$/i;
+/** In any language: the quotes make all letters safe. */
+const NAME = /^[\p{L}_][\p{L}\p{M}\p{N}_$#]{0,127}$/u;
 
 /** Quotes a name, or a schema and a name, for a statement. No name that passes can hold a quote. */
 export function quoteDatabaseIdentifier(engine: DatabaseEngine, value: string): string {

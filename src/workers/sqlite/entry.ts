@@ -1,6 +1,11 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 
-import { CollectedRows, exactInteger } from '#shared/data-sources/collected-rows';
+import {
+  CollectedRows,
+  columnNames,
+  exactInteger,
+  namedRow,
+} from '#shared/data-sources/collected-rows';
 import { messageOf } from '#shared/errors';
 import type { SqliteReply, SqliteRequest } from '#shared/worker-calls/sqlite';
 
@@ -47,8 +52,9 @@ function answer(request: SqliteRequest): SqliteReply {
 function run(database: DatabaseSync, { sql, values, limit, writes }: SqliteRequest): SqliteReply {
   const statement = database.prepare(sql);
   statement.setReadBigInts(true);
+  statement.setReturnArrays(true);
   const bound = values.map(bindable);
-  const columns = statement.columns().map(({ name }) => name);
+  const columns = columnNames(statement.columns().map(({ name }) => name));
   if (writes && columns.length === 0) {
     const { changes, lastInsertRowid } = statement.run(...bound);
     const insertId = exactInteger(BigInt(lastInsertRowid));
@@ -64,9 +70,7 @@ function run(database: DatabaseSync, { sql, values, limit, writes }: SqliteReque
   for (const row of statement.iterate(...bound)) {
     count++;
     if (collected.missing > 0) {
-      collected.add(
-        Object.fromEntries(Object.entries(row).map(([name, value]) => [name, readable(value)])),
-      );
+      collected.add(namedRow(columns, Object.values(row).map(readable)));
     }
     // A change happens only as far as its rows are asked for.
     if (collected.missing <= 0 && !writes) break;

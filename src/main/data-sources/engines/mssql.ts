@@ -1,6 +1,6 @@
 import type * as tedious from 'tedious';
 
-import { CollectedRows } from '#shared/data-sources/collected-rows';
+import { CollectedRows, columnNames, namedRow } from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import { QUERY_TIMEOUT_MS } from '../interruptions';
@@ -95,13 +95,16 @@ function run(
     request.addParameter(`p${index + 1}`, type, bound);
   });
   request.on('columnMetadata', (found) => {
-    columns ??= Object.values(found).map(({ colName }) => colName);
+    columns ??= columnNames(Object.values(found).map(({ colName }) => colName));
   });
-  request.on('row', (cells: { metadata: { colName: string }; value: unknown }[]) => {
+  request.on('row', (cells: { value: unknown }[]) => {
     if (failure || collected.missing <= 0) return;
     try {
       collected.add(
-        Object.fromEntries(cells.map(({ metadata, value }) => [metadata.colName, value])),
+        namedRow(
+          columns ?? [],
+          cells.map(({ value }) => value),
+        ),
       );
     } catch (error) {
       failure = error;

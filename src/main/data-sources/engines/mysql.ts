@@ -1,6 +1,11 @@
 import type { Connection, FieldPacket, ResultSetHeader } from 'mysql2';
 
-import { chartable, CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
+import {
+  chartable,
+  CollectedRows,
+  columnNames,
+  namedRow,
+} from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
@@ -135,25 +140,25 @@ function run(
   const { promise, resolve, reject } = Promise.withResolvers<Outcome>();
   const collected = new CollectedRows('MySQL', limit);
   let columns: string[] = [];
-  let decimals: string[] = [];
+  let decimals: boolean[] = [];
   let header: ResultSetHeader | undefined;
   const finish = (stopped: boolean) => resolve({ columns, rows: collected.rows, header, stopped });
   session
-    .execute(sql, values.map(bindable))
+    .execute({ sql, values: values.map(bindable), rowsAsArray: true })
     .on('error', reject)
     .on('fields', (fields?: FieldPacket[]) => {
-      columns = fields?.map(({ name }) => name) ?? [];
-      decimals = columns.filter((_, index) => fields?.[index]?.columnType === NEW_DECIMAL);
+      columns = columnNames(fields?.map(({ name }) => name) ?? []);
+      decimals = fields?.map(({ columnType }) => columnType === NEW_DECIMAL) ?? [];
     })
-    .on('result', (row: DatabaseRow | ResultSetHeader) => {
+    .on('result', (row: unknown[] | ResultSetHeader) => {
       if (isHeader(row)) {
         header = row;
         return;
       }
       if (collected.missing <= 0) return;
-      for (const name of decimals) row[name] = chartable(row[name]);
+      const values = row.map((value, index) => (decimals[index] ? chartable(value) : value));
       try {
-        collected.add(row);
+        collected.add(namedRow(columns, values));
       } catch (error) {
         reject(error);
         session.destroy();

@@ -1,6 +1,11 @@
 import type { BindParameters, Connection, Metadata, Result } from 'oracledb';
 
-import { chartable, CollectedRows, type DatabaseRow } from '#shared/data-sources/collected-rows';
+import {
+  chartable,
+  CollectedRows,
+  columnNames,
+  namedRow,
+} from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import { QUERY_TIMEOUT_MS } from '../interruptions';
@@ -29,7 +34,7 @@ export const oracle: DatabaseDriver = {
     let ended = false;
     let autoCommit = true;
     const options = {
-      outFormat: client.OUT_FORMAT_OBJECT,
+      outFormat: client.OUT_FORMAT_ARRAY,
       fetchTypeHandler: ({ dbType }: Metadata<unknown>) => {
         switch (dbType) {
           // Long texts and files come as their values, like all others.
@@ -51,32 +56,33 @@ export const oracle: DatabaseDriver = {
     return {
       async read(sql, values, limit) {
         await connection.execute('SET TRANSACTION READ ONLY');
-        const result: Result<DatabaseRow> = await connection.execute(sql, bound(values), {
+        const result: Result<unknown[]> = await connection.execute(sql, bound(values), {
           ...options,
           resultSet: true,
         });
         const collected = new CollectedRows('Oracle', limit);
         const { resultSet } = result;
+        const columns = columnsOf(resultSet?.metaData);
         for (let done = !resultSet; resultSet && !done && collected.missing > 0;) {
           const count = Math.min(BATCH, collected.missing);
           const rows = await resultSet.getRows(count);
-          for (const row of rows) collected.add(row);
+          for (const row of rows) collected.add(namedRow(columns, row));
           done = rows.length < count;
         }
-        const columns = columnsOf(resultSet?.metaData);
         await resultSet?.close();
         await connection.rollback();
         return { columns, rows: collected.rows };
       },
       async write(sql, values) {
-        const result: Result<DatabaseRow> = await connection.execute(sql, bound(values), {
+        const result: Result<unknown[]> = await connection.execute(sql, bound(values), {
           ...options,
           autoCommit,
           maxRows: MAX_RETURNED,
         });
-        const rows = result.rows ?? [];
+        const columns = columnsOf(result.metaData);
+        const rows = (result.rows ?? []).map((row) => namedRow(columns, row));
         return {
-          columns: columnsOf(result.metaData),
+          columns,
           rows,
           affectedRows: result.rowsAffected ?? rows.length,
         };
@@ -122,7 +128,7 @@ function end(connection: Connection): void {
 }
 
 const columnsOf = (columns: readonly { readonly name: string }[] | undefined): string[] =>
-  columns?.map(({ name }) => name) ?? [];
+  columnNames(columns?.map(({ name }) => name) ?? []);
 
 const bound = (values: readonly unknown[]): BindParameters =>
   values.map((value) => {

@@ -1,6 +1,11 @@
 import type { Client } from 'pg';
 
-import { CollectedRows, exactInteger } from '#shared/data-sources/collected-rows';
+import {
+  CollectedRows,
+  columnNames,
+  exactInteger,
+  namedRow,
+} from '#shared/data-sources/collected-rows';
 
 import { createLogger } from '../../core/logger';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
@@ -34,9 +39,16 @@ export const postgres: DatabaseDriver = {
       log.debug('A PostgreSQL session broke off', { error });
     });
     /** The extended protocol takes one statement, whatever is in the text. */
-    const run = (text: string, values: readonly unknown[] = []) => {
-      const query = { text, values: [...values], queryMode: 'extended' };
-      return client.query<Record<string, unknown>>(query);
+    const run = async (text: string, values: readonly unknown[] = []) => {
+      const query = {
+        text,
+        values: [...values],
+        queryMode: 'extended',
+        rowMode: 'array',
+      } as const;
+      const { rows, fields, rowCount } = await client.query<unknown[]>(query);
+      const columns = columnNames(fields.map(({ name }) => name));
+      return { columns, rows: rows.map((row) => namedRow(columns, row)), rowCount };
     };
     const { rows: ids } = await run('SELECT pg_backend_pid() AS id');
     return {
@@ -47,21 +59,17 @@ export const postgres: DatabaseDriver = {
         let columns: string[] = [];
         for (let done = false; !done && collected.missing > 0;) {
           const count = Math.min(BATCH, collected.missing);
-          const { rows, fields } = await run(`FETCH FORWARD ${count} FROM orvane_cursor`);
-          columns = fields.map(({ name }) => name);
-          for (const row of rows) collected.add(row);
-          done = rows.length < count;
+          const found = await run(`FETCH FORWARD ${count} FROM orvane_cursor`);
+          ({ columns } = found);
+          for (const row of found.rows) collected.add(row);
+          done = found.rows.length < count;
         }
         await run('ROLLBACK');
         return { columns, rows: collected.rows };
       },
       async write(sql, values) {
-        const { rows, fields, rowCount } = await run(sql, values);
-        return {
-          columns: fields.map(({ name }) => name),
-          rows,
-          affectedRows: rowCount ?? rows.length,
-        };
+        const { columns, rows, rowCount } = await run(sql, values);
+        return { columns, rows, affectedRows: rowCount ?? rows.length };
       },
       begin: () => run('BEGIN'),
       commit: () => run('COMMIT'),

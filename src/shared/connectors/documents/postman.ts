@@ -13,7 +13,7 @@ export function parsePostman(collection: JsonRecord): ParsedApiDocument {
   for (const { prefix, item } of requestsIn(collection)) {
     const request = recordOf(item.request);
     const { url } = request;
-    const address = typeof url === 'string' ? url : plainText(recordOf(url).raw);
+    const address = typeof url === 'string' ? url : addressOf(recordOf(url));
     // A variable may stand for the host, and then it is not known.
     const host = /^\s*https?:\/\/[^/?#{}]+(?=[/?#]|$)/i.exec(address)?.[0];
     const origin = host && URL.parse(host)?.origin;
@@ -42,6 +42,26 @@ export function parsePostman(collection: JsonRecord): ParsedApiDocument {
     sourceType: 'postman',
     endpoints,
   };
+}
+
+/** Converters write the parts of an address, and leave out the whole. */
+function addressOf({ raw, protocol, host, port, path, query }: JsonRecord): string {
+  if (raw) return plainText(raw);
+  const joined = (parts: unknown, mark: string) =>
+    (Array.isArray(parts) ? parts : [parts])
+      .map((part) => plainText(isRecord(part) ? part.value : part))
+      .join(mark);
+  const name = joined(host, '.');
+  const start = protocol && !name.startsWith('{{') ? `${plainText(protocol)}://` : '';
+  const pairs = (Array.isArray(query) ? query : [])
+    .map(recordOf)
+    .filter(({ key, disabled }) => key && !disabled)
+    .map(({ key, value }) => `${plainText(key)}=${plainText(value)}`);
+  return [
+    `${start}${name}${port ? `:${plainText(port)}` : ''}`,
+    `/${joined(path, '/').replace(/^\//, '')}`,
+    pairs.length > 0 ? `?${pairs.join('&')}` : '',
+  ].join('');
 }
 
 /** The requests in all folders, in order, each with the names of its folders. */

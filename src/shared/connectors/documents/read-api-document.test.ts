@@ -135,6 +135,24 @@ it('reads a Postman collection with its folders and variables', () => {
   ]);
 });
 
+it('puts the address of a Postman request together from its parts', () => {
+  const url = {
+    protocol: 'https',
+    host: ['shop', 'example'],
+    path: ['pets', '{{petId}}'],
+    query: [
+      { key: 'full', value: 'yes' },
+      { key: 'old', value: '1', disabled: true },
+    ],
+  };
+  const ofVariable = { host: '{{baseUrl}}', path: 'pets' };
+  const item = [url, ofVariable].map((each) => ({ name: 'Pets', request: { url: each } }));
+  expect(read({ info: { name: 'Shop' }, item })).toMatchObject({
+    baseUrl: 'https://shop.example',
+    endpoints: [{ path: '/pets/{{ input.params.petId }}?full=yes' }, { path: '/pets' }],
+  });
+});
+
 it.each([
   ['[1]', 'is not an object'],
   ['just words', 'is not an object'],
