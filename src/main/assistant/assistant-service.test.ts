@@ -2,8 +2,11 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { z } from 'zod';
 
 import { IPC_EVENTS } from '#shared/channels';
+import { contracts } from '#shared/channels/assistant';
+import { writeSchemasWith } from '#shared/commands/schema-language';
 import type { ToolPermission } from '#shared/connectors/tool-permission';
 import type { Attachment } from '#shared/records/attachment';
 import type { ToolDescription } from '#shared/records/connector';
@@ -285,6 +288,25 @@ test('a document answers in its own words, without a model', async () => {
   await expect(ask('Hm?', { knowledgeDocumentIds: ['gone'] })).rejects.toThrow(
     'This knowledge item no longer exists. Index it',
   );
+});
+
+test('a question can go to a library of more than 250 documents', async () => {
+  const ids: string[] = [];
+  for (let count = 0; count < 260; count++) {
+    const content = `The oven of city ${count} shows E${count}.`;
+    const { id } = await knowledgeService.add({ title: `Oven ${count}`, content });
+    ids.push(id);
+  }
+  writeSchemasWith(z);
+  const input = contracts().chat.input?.().parse({
+    message: 'What does the oven of city 259 show?',
+    knowledgeDocumentIds: ids,
+  });
+  for (const id of ids) await knowledgeIndexService.indexDocument(id);
+  expect(await assistantService.chat(input ?? { message: '' })).toMatchObject({
+    grounding: { documentTitle: 'All 260 documents' },
+  });
+  expect(lastPrompt()[0]).toContain('shows E259.');
 });
 
 test('what an app gives as plain text keeps its lines', () => {

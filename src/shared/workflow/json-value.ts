@@ -1,4 +1,4 @@
-/** Reading JSON values whose shape nobody has checked yet. None of these throws. */
+/** Reading JSON values whose shape nobody has checked yet. Only `readExactJson` throws. */
 
 import { exactInteger } from '#shared/data-sources/collected-rows';
 
@@ -43,6 +43,9 @@ export function parseExactJson(text: string): unknown {
   });
   return JSON.parse(exact);
 }
+
+/** The same for a text that somebody wrote. Throws what is wrong with it. */
+export const readExactJson = (text: string): unknown => parseExactJson(text) ?? JSON.parse(text);
 
 /** Whether a value stands for a number of which `parseExactJson` has kept all digits. */
 export const isLongNumber = (value: unknown): boolean =>

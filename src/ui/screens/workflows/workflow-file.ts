@@ -1,4 +1,4 @@
-import { isRecord, plainText } from '#shared/workflow/json-value';
+import { isRecord, plainText, readExactJson } from '#shared/workflow/json-value';
 
 /** No workflow is larger. Reading such a file would only hold up the window. */
 const LARGEST_FILE = 20_000_000;
@@ -16,7 +16,7 @@ export async function takeFileText(chooser: HTMLInputElement): Promise<string | 
 
 /** What the text of a file holds, whether it is a workflow or not. Throws what is wrong with it. */
 export function parseWorkflowFile(text: string): unknown {
-  const value: unknown = JSON.parse(text);
+  const value = readExactJson(text);
   let level = [value];
   for (let depth = 0; level.length > 0; depth++) {
     if (depth > MOST_LEVELS) throw new Error(`It has more than ${MOST_LEVELS} levels.`);

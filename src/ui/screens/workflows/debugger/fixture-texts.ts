@@ -1,5 +1,5 @@
 import type { WorkflowDebugFixture } from '#shared/records/workflow-debug';
-import { type JsonRecord, isRecord } from '#shared/workflow/json-value';
+import { type JsonRecord, isRecord, readExactJson } from '#shared/workflow/json-value';
 
 /** The parts of a fixture that the user edits: how the field is called, and what a message says. */
 export const FIXTURE_PARTS = [
@@ -26,7 +26,7 @@ export function fixtureTexts(fixture?: WorkflowDebugFixture): FixtureTexts {
 
 /** Throws the reason why the text is no JSON object. */
 export function objectFromJson(text: string): JsonRecord {
-  const value: unknown = JSON.parse(text);
+  const value = readExactJson(text);
   if (!isRecord(value)) throw new Error('must be a JSON object');
   return value;
 }

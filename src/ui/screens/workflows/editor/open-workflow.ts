@@ -2,6 +2,7 @@ import { Injectable, type OnDestroy, computed, inject, signal } from '@angular/c
 import { produce } from 'immer';
 
 import type { WorkflowDefinition } from '#shared/workflow/definition';
+import { readExactJson } from '#shared/workflow/json-value';
 import {
   type WorkflowValidation,
   validateWorkflow,
@@ -142,7 +143,7 @@ export class OpenWorkflow implements OnDestroy {
   currentObject(): unknown {
     if (this.mode() === 'visual') return this.model() ?? undefined;
     try {
-      return JSON.parse(this.json());
+      return readExactJson(this.json());
     } catch (error) {
       const fault = failureText(error, 'it is not complete');
       this.toasts.error('The JSON text cannot be read', fault);
@@ -185,7 +186,7 @@ export class OpenWorkflow implements OnDestroy {
     if (this.mode() === 'visual' || this.json() === this.knownText()) return;
     this.knownText.set(this.json());
     try {
-      const definition = settled(workflowSchema.parse(JSON.parse(this.json())));
+      const definition = settled(workflowSchema.parse(readExactJson(this.json())));
       if (this.model()) this.editing.replace(definition);
       else this.editing.open(definition, false);
       this.textIsFaulty.set(false);

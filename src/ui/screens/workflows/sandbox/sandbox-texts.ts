@@ -1,5 +1,5 @@
 import { messageOf } from '#shared/errors';
-import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
+import { isRecord, type JsonRecord, readExactJson } from '#shared/workflow/json-value';
 
 /** The data that expressions read, or why there is none. */
 export interface ParsedContext {
@@ -9,7 +9,7 @@ export interface ParsedContext {
 
 export function parseContext(text: string): ParsedContext {
   try {
-    const data: unknown = JSON.parse(text);
+    const data = readExactJson(text);
     if (isRecord(data)) return { data, error: '' };
     const error = 'Context must be a JSON object containing input, results, or variables.';
     return { data: {}, error };

@@ -3,7 +3,7 @@ import {
   type JsonRecord,
   isLongNumber,
   isRecord,
-  parseExactJson,
+  readExactJson,
 } from '#shared/workflow/json-value';
 
 /** Variables as the user sees them: a type and a text. */
@@ -41,20 +41,17 @@ export function valueOfText(type: VariableType, text: string): unknown {
     case 'null':
       return null;
     case 'array': {
-      const value = readJson(text);
+      const value = readExactJson(text);
       if (Array.isArray(value)) return value;
       throw new Error('Array values must use JSON square brackets, for example ["one", "two"].');
     }
     case 'object': {
-      const value = readJson(text);
+      const value = readExactJson(text);
       if (isRecord(value)) return value;
       throw new Error('Object values must use JSON braces, for example {"enabled": true}.');
     }
   }
 }
-
-/** With all digits of long ids. Throws where the text is no JSON. */
-export const readJson = (text: string): unknown => parseExactJson(text) ?? JSON.parse(text);
 
 /** The value in another type: what it says where that can be kept, else a beginning. */
 export function convertValue(value: unknown, type: VariableType): unknown {

@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, linkedSignal } from '@angular/core';
 
-import { type JsonRecord, isRecord } from '#shared/workflow/json-value';
+import { type JsonRecord, isRecord, readExactJson } from '#shared/workflow/json-value';
 import { workflowVariablesSchema } from '#shared/workflow/variables';
 
 import { failureText } from '../../../../services/failure-text';
@@ -10,7 +10,6 @@ import {
   type VariableType,
   convertValue,
   previewOf,
-  readJson,
   renameKey,
   textOfValue,
   typeOfValue,
@@ -110,7 +109,7 @@ export class VariablesDraft {
   updateVariables(text: string): void {
     this.typedJson.set(text);
     try {
-      const value = readJson(text);
+      const value = readExactJson(text);
       if (!isRecord(value)) throw new Error('Workflow variables must be a JSON object.');
       this.store(parse(value, 'Invalid workflow variables.'));
       this.jsonError.set(null);
