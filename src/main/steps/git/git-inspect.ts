@@ -3,10 +3,13 @@ import type { SimpleGit } from 'simple-git';
 import { diffStatistics } from '#node/git/diff-statistics';
 import { PLAIN_DIFF, readRepository } from '#node/git/read-repository';
 import { readStart } from '#node/git/read-start';
+import { isShallow } from '#node/git/repository';
 
 import { stepOutputKey } from '../../step-kit/result-keys';
 import { failIfCancelled } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
+import { reachKnownRemote } from '../../workspaces/git/kept-login';
+import { cloneLogins } from './clone-logins';
 import { LOG_FORMAT, parseInspectionBlame, parseInspectionLog } from './inspection-output';
 import { openWorkflowRepository, pathInRepository, repoRelative } from './workflow-git';
 
@@ -31,7 +34,11 @@ export const handler: StepHandler = {
   type: 'GIT_INSPECT',
   async execute(step, context) {
     const { bag, log, signal, workspaceDir } = context;
-    const { inputs, folder } = openWorkflowRepository(step, context, 'Inspect Repository');
+    const { inputs, folder, git, remote, call } = openWorkflowRepository(
+      step,
+      context,
+      'Inspect Repository',
+    );
     const operation = inputs.text('operation').toLowerCase() || 'status';
     const inspect = OPERATIONS.get(operation);
     if (!inspect) {
@@ -53,6 +60,18 @@ export const handler: StepHandler = {
     log.info(
       `Inspecting repository ${operation}${inspection.path && ` for ${inspection.path}`}...`,
     );
+    const looksBack =
+      ['log', 'blame'].includes(operation) || !['', 'HEAD'].includes(inspection.revision);
+    if (looksBack && (await isShallow(git))) {
+      // A clone of the run holds one commit, and git would take it for the whole history.
+      log.info('Fetching the history...');
+      const credentials =
+        call.credentials ?? (await cloneLogins.find(context.task, folder, remote));
+      const loginAdvice = 'Write both into the address that the run clones.';
+      await reachKnownRemote(remote, { ...call, credentials, loginAdvice }, (there) =>
+        there.raw('fetch', '--unshallow', '--progress', remote),
+      );
+    }
     const key = stepOutputKey(step, 'repositoryInspection');
     bag.results[key] = { operation, ...(await inspect(inspection)) };
     log.info(`Repository inspection complete; published results.${key}.`);

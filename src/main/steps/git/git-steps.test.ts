@@ -240,6 +240,18 @@ test('reads status, history, changes and the origin of lines', async () => {
   }
 });
 
+test('knows the whole history of what the run has cloned', async () => {
+  run.commitThere('main', 'a.txt');
+  run.commitThere('main', 'b.txt');
+  await run.clone();
+  const inspect = async (inputs: { operation: string; revision?: string }) =>
+    (await run.step('GIT_INSPECT', inputs))['repositoryInspection'];
+  expect(await inspect({ operation: 'diff', revision: 'HEAD~1' })).toMatchObject({
+    files: [{ file: 'b.txt' }],
+  });
+  expect(await inspect({ operation: 'log' })).toMatchObject({ count: 3 });
+});
+
 test('the worker commits and tells what changed in the usual checkout', async () => {
   const { workspaceDir } = run.context;
   await run.clone({ repositories: [{ url: run.server.repository, name: 'repo' }] });

@@ -23,6 +23,7 @@ import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { workerPool } from '../../workers/worker-pool';
 import { keepLogin } from '../../workspaces/git/kept-login';
+import { cloneLogins } from './clone-logins';
 import { resolveGitCredentials } from './workflow-git';
 
 const CLONE_SILENCE_MS = 600_000;
@@ -167,6 +168,7 @@ async function clone(
     });
     clonedByRun.set(task, cloned.add(target));
     await keepLogin(repoDir, url);
+    cloneLogins.remember(task, repoDir, url, credentials);
     return repoDir;
   } catch (error) {
     throw sanitizeGitError(error, credentials);
