@@ -48,6 +48,8 @@ export class IdeSourceControlComponent {
   /** The file whose changes are shown, as its place in the workspace. */
   readonly activeDiffPath = input<string | null>(null);
   readonly openDiff = output<string>();
+  /** A conflict is solved in the file itself. */
+  readonly openFile = output<string>();
   readonly gitStatusChange = output<Partial<GitStatus>>();
 
   protected readonly view = inject(RepositoryView);
@@ -133,6 +135,7 @@ export class IdeSourceControlComponent {
   protected showChanges(file: GitFileStatus): void {
     const path = this.view.inWorkspace(file.path);
     if (this.view.repos().some((repo) => repo.path === path)) this.selectRepo(path);
+    else if (file.status === 'conflicted') this.openFile.emit(path);
     else this.openDiff.emit(path);
   }
 
