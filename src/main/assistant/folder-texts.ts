@@ -18,7 +18,8 @@ const MAX_CHARS = 50_000;
 const LOOK_AHEAD = 10_000;
 
 const MAX_DEPTH = 8;
-const MAX_FILES = 5000;
+/** Files and folders that are looked at: somebody may choose a whole disk. */
+const MAX_ENTRIES = 5000;
 
 /** What those files of a folder say that the questions name, or all of a small folder. */
 export async function folderTexts(root: string, questions: readonly string[]): Promise<string> {
@@ -54,9 +55,10 @@ const spoken = (text: string): string => [...wordsIn(text)].join(' ');
 
 async function filesIn(root: string): Promise<string[]> {
   const files: string[] = [];
+  let seen = 0;
   const visit = async (folder: string, depth: number): Promise<void> => {
     for (const entry of await entriesOf(folder)) {
-      if (files.length >= MAX_FILES) return;
+      if (++seen > MAX_ENTRIES) return;
       const path = join(folder, entry.name);
       if (entry.isDirectory()) {
         if (depth < MAX_DEPTH) await visit(path, depth + 1);
