@@ -1,3 +1,4 @@
+import { calendarDay } from '#shared/dashboards/date-value';
 import type { AiChatMessage } from '#shared/ai/chat';
 import type { DatabaseEngine, DatabaseTable } from '#shared/records/data-source';
 import { PORTABLE_COLUMN_TYPES } from '#shared/records/database-design';
@@ -7,18 +8,20 @@ const MAX_DESCRIBED_TABLES = 60;
 const SHAPE =
   '{"summary":"...","tables":[{"name":"...","description":"...","columns":[{"name":"...","type":"...","nullable":true,"primaryKey":false,"autoIncrement":false,"references":{"table":"...","column":"id"},"description":"..."}]}],"sampleRows":{"table_name":[{"column_name":"value"}]}}';
 
-const INSTRUCTIONS = [
-  'You are a senior database designer inside Orvane. Design a relational schema for what the user describes.',
-  `Answer ONLY with JSON in this shape: ${SHAPE}`,
-  '',
-  'Rules:',
-  '- Table and column names are in lower snake_case. Table names are plural.',
-  `- Column types are only: ${PORTABLE_COLUMN_TYPES.join(', ')}.`,
-  '- Every table has an integer primary key "id" with autoIncrement true. Foreign keys are integer columns named after the referenced table in the singular with "_id", and reference its "id".',
-  '- Model the real workflow: statuses and priorities are string columns whose allowed values stand in their description, created_at and updated_at are timestamps, due dates are dates.',
-  '- Give 8 to 25 realistic sample rows for each table: dates as ISO text, booleans as true or false, explicit ids from 1, foreign keys that point at those ids. Vary them, so that charts by status, owner and date show something.',
-  '- When an existing database is described, only add new tables, or new columns on existing tables. Never rename, drop or retype anything. Do not repeat existing columns unless the table is new. Give sample rows only for new tables.',
-].join('\n');
+const instructions = (): string =>
+  [
+    'You are a senior database designer inside Orvane. Design a relational schema for what the user describes.',
+    `Answer ONLY with JSON in this shape: ${SHAPE}`,
+    '',
+    'Rules:',
+    '- Table and column names are in lower snake_case. Table names are plural.',
+    `- Column types are only: ${PORTABLE_COLUMN_TYPES.join(', ')}.`,
+    '- Every table has an integer primary key "id" with autoIncrement true. Foreign keys are integer columns named after the referenced table in the singular with "_id", and reference its "id".',
+    '- Model the real workflow: statuses and priorities are string columns whose allowed values stand in their description, created_at and updated_at are timestamps, due dates are dates.',
+    '- Give 8 to 25 realistic sample rows for each table: dates as ISO text, booleans as true or false, explicit ids from 1, foreign keys that point at those ids. Vary them, so that charts by status, owner and date show something.',
+    '- When an existing database is described, only add new tables, or new columns on existing tables. Never rename, drop or retype anything. Do not repeat existing columns unless the table is new. Give sample rows only for new tables.',
+    `- Today is ${calendarDay(new Date())}. Most sample dates are of the last months, up to today.`,
+  ].join('\n');
 
 const text = { type: 'string' };
 const flag = { type: 'boolean' };
@@ -72,7 +75,7 @@ export function designMessages(
   prompt: string,
 ): AiChatMessage[] {
   return [
-    { role: 'system', content: INSTRUCTIONS },
+    { role: 'system', content: instructions() },
     {
       role: 'user',
       content: `Database engine: ${engine}\nCurrent schema:\n${describe(existing)}\n\nRequest: ${prompt}`,

@@ -68,7 +68,7 @@ const OFFERED_STEPS: readonly OfferedStep[] = [
   },
   {
     type: 'DOCUMENT_EXPORT',
-    does: 'converts rendered content to PDF, DOCX or XLSX',
+    does: 'converts rendered content to PDF, DOCX or XLSX, and gives its path as results.exportedDocument',
     name: 'Export the PDF',
     inputs: {
       source: '{{ results.reportHtml }}',
@@ -120,6 +120,7 @@ const OFFERED_STEPS: readonly OfferedStep[] = [
       subject: 'Your report',
       bodyFormat: 'html',
       body: '{{ results.reportHtml }}',
+      attachments: '{{ results.exportedDocument }}, {{ join input.files }}',
     },
   },
   {
@@ -278,6 +279,7 @@ export function APP_GEN_PROMPT(request: string, details = '', surroundings = '')
           'Form values: `{{ input.params.fieldKey }}` (preferred; a bare `{{ fieldKey }}` also works)',
           "The output of an earlier step: `{{ results.outputKey }}`. The key must match a step's outputKey.",
           'The name of the task: `{{ task.name }}`',
+          'The paths of files and pictures that somebody chose in the form: `{{ join input.files }}`, for the attachments of an e-mail. Documents cannot show these pictures. A "signature" is a typed name.',
           ...TEMPLATE_SYNTAX,
         ]),
       ].join('\n'),
