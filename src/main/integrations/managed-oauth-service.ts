@@ -6,7 +6,7 @@ import {
   apiIntegrationRepo,
   type StoredApiIntegration,
 } from '../database/repos/api-integration-repo';
-import { getAccessToken } from './oauth/access-token';
+import { getAccessToken, renewAccessToken } from './oauth/access-token';
 import { isSameClient, normalizeOAuthConfig, type OAuthConfigInput } from './oauth/client-config';
 import { connectionStatus } from './oauth/connection-status';
 import { connectionOf, dropTokens, endAttempt, forgetAllConnections } from './oauth/connections';
@@ -17,6 +17,7 @@ import { storedConfigs, storedTokens } from './oauth/stored-connection';
 /** The sign-in to connectors that the user grants in a browser. */
 export const managedOAuthService = {
   getAccessToken,
+  renewAccessToken,
 
   status(integrationId: string): OAuthConnectionStatus {
     requireIntegration(integrationId);

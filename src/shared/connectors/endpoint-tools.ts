@@ -201,6 +201,12 @@ interface Inside {
   readonly items?: Inside & { readonly type?: string };
 }
 
+/** The body's example as a value. Numbers have their placeholders without quotes. */
+const exampleOf = ({ bodyTemplate = '', bodyFormat }: ApiEndpoint): unknown =>
+  bodyFormat === 'form'
+    ? Object.fromEntries(new URLSearchParams(bodyTemplate))
+    : (parseJson(bodyTemplate) ?? parseJson(bodyTemplate.replace(/\{\{[^{}]*\}\}/g, 'null')));
+
 function insideOf(example: unknown): Inside {
   if (Array.isArray(example)) return example.length > 0 ? { items: shapeOf(example[0]) } : {};
   const fields = Object.entries(recordOf(example));
@@ -241,7 +247,7 @@ function inputSchema(
       type: endpoint.bodyType ?? 'object',
       description: endpoint.bodyDescription?.trim() || 'Request body.',
       // Whoever calls the tool would have to guess the fields.
-      inside: insideOf(parseJson(endpoint.bodyTemplate ?? '')),
+      inside: insideOf(exampleOf(endpoint)),
       required: endpoint.bodyRequired === true && !isCompleteBody(endpoint.bodyTemplate ?? ''),
     });
   }

@@ -1,4 +1,5 @@
 import {
+  API_BODY_FORMATS,
   API_METHODS,
   API_VALUE_TYPES,
   type ApiEndpoint,
@@ -19,6 +20,7 @@ export function normalizeEndpoints(endpoints: readonly unknown[]): ApiEndpoint[]
     const { method, path, responseShape } = endpoint;
     const bodyDescription = trimmed(endpoint.bodyDescription);
     const bodyType = valueTypeOf(endpoint.bodyType);
+    const bodyFormat = API_BODY_FORMATS.find((format) => format === endpoint.bodyFormat);
     const pagination = normalizePagination(endpoint.pagination);
     return {
       id: trimmed(endpoint.id) || `endpoint-${index + 1}`,
@@ -34,6 +36,7 @@ export function normalizeEndpoints(endpoints: readonly unknown[]): ApiEndpoint[]
       bodyRequired: endpoint.bodyRequired === true,
       ...(bodyType && { bodyType }),
       ...(bodyDescription && { bodyDescription }),
+      ...(bodyFormat && { bodyFormat }),
       responseShape: typeof responseShape === 'string' ? responseShape : null,
       ...(pagination && { pagination }),
     };

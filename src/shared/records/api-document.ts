@@ -8,10 +8,12 @@ export interface ParsedApiDocument extends Pick<
   'name' | 'description' | 'baseUrl' | 'authType' | 'authHeader' | 'authQueryParam' | 'endpoints'
 > {
   readonly sourceType: 'openapi' | 'postman';
+  /** The requests whose body is a form, a file or a GraphQL query, which the import leaves out. */
+  readonly withoutBody?: readonly string[];
 }
 
 /** What an import would create. */
-export interface SpecPreview extends Omit<ParsedApiDocument, 'sourceType'> {
+export interface SpecPreview extends Omit<ParsedApiDocument, 'sourceType' | 'withoutBody'> {
   readonly category: string;
   /** The user has to give a key, token or password. */
   readonly requiresCredential: boolean;

@@ -18,10 +18,15 @@ export interface ApiEndpoint {
   readonly bodyRequired?: boolean;
   readonly bodyType?: ApiValueType;
   readonly bodyDescription?: string;
+  /** The body is the fields of a form, or a file to upload. Otherwise it is JSON. */
+  readonly bodyFormat?: ApiBodyFormat;
   /** An example of the answer, as JSON. */
   readonly responseShape?: string | null;
   readonly pagination?: ApiPagination;
 }
+
+export const API_BODY_FORMATS = ['form', 'upload'] as const;
+export type ApiBodyFormat = (typeof API_BODY_FORMATS)[number];
 
 export const API_VALUE_TYPES = [
   'string',

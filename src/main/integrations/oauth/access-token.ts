@@ -39,6 +39,22 @@ export async function getAccessToken(integrationId: string): Promise<string> {
   return connection.refresh;
 }
 
+/**
+ * Asks for another token after a service has refused the one that it gave, and never said until when
+ * that one is good. False where there is no way to another.
+ */
+export async function renewAccessToken(integrationId: string): Promise<boolean> {
+  const tokens = storedTokens.read(integrationId);
+  if (!tokens?.refreshToken || tokens.expiresAt) return false;
+  const connection = connectionOf(integrationId);
+  connection.refresh ??= refresh(integrationId, connection, requireConfig(integrationId), {
+    ...tokens,
+    refreshToken: tokens.refreshToken,
+  });
+  await connection.refresh;
+  return true;
+}
+
 async function refresh(
   integrationId: string,
   connection: Connection,

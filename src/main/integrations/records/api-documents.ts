@@ -63,7 +63,11 @@ export async function readApiDocument(
 
 /** Tells what an import would create. */
 export async function previewSpec(source: ApiDocumentSource): Promise<SpecPreview> {
-  const { sourceType: _, ...document } = await readApiDocument(
+  const {
+    sourceType: _,
+    withoutBody = [],
+    ...document
+  } = await readApiDocument(
     source,
     'Paste an OpenAPI, Swagger, or Postman document (JSON or YAML) first.',
   );
@@ -99,6 +103,9 @@ export async function previewSpec(source: ApiDocumentSource): Promise<SpecPrevie
         ? ''
         : 'This document declares no server URL. Enter the base URL the API is served from.',
       tools.length > 0 ? '' : 'No callable operations were found in this document.',
+      withoutBody.length > 0
+        ? `These requests come without their body, as it is a form, a file or a GraphQL query: ${withoutBody.slice(0, 20).join(', ')}${withoutBody.length > 20 ? ' …' : ''}.`
+        : '',
     ].filter(Boolean),
   };
 }
@@ -108,7 +115,7 @@ export async function importSpec(
   source: ApiDocumentSource & { readonly name: string; readonly category?: string | undefined },
 ): Promise<StoredApiIntegration> {
   const { name, category, sourceType, sourceUri = null } = source;
-  const document = await readApiDocument(
+  const { withoutBody: _, ...document } = await readApiDocument(
     source,
     'Provide an OpenAPI/Swagger/Postman document (JSON or YAML) or a URL.',
   );

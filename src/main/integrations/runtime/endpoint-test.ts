@@ -113,8 +113,9 @@ function testUrl(
   });
   const url = resolveConnectorRequestUrl(baseUrl, filledPath, `Endpoint "${name}"`);
   assertSafeDestinationUrl(url, 'Endpoint test URL');
-  for (const { key, value } of params) {
-    if (!key.trim()) continue;
+  for (const { key, value, valueType } of params) {
+    // A description names all that may be sent. What it gives no value is left out.
+    if (!key.trim() || (valueType && !value)) continue;
     refuseTemplate(`Query parameter "${key}"`, value);
     setQueryParameter(url, key.trim(), value);
   }

@@ -91,6 +91,14 @@ const ENDPOINTS: readonly ApiEndpoint[] = [
     bodyTemplate: '{"query":"{ pets }","variables":{}}',
     bodyRequired: true,
   },
+  {
+    id: 'rename',
+    name: '',
+    method: 'POST',
+    path: '/rename',
+    bodyTemplate: 'name={{ input.params.name }}',
+    bodyFormat: 'form',
+  },
   { id: 'moved', name: '', method: 'POST', path: '/moved', bodyTemplate: '{}' },
   { id: 'refused', name: '', method: 'GET', path: '/refused' },
   {
@@ -133,6 +141,18 @@ test('puts each argument in its place, and signs in', async () => {
         'x-trace': '7',
         cookie: 'theme=dark%3B',
       },
+    },
+  ]);
+});
+
+test('sends what was typed for an endpoint, and the fields of a form as one', async () => {
+  await call('get-pet', { id: '1' });
+  await call('rename', { body: { name: 'Tom & Co', tags: ['a', 'b'] } });
+  expect(received).toMatchObject([
+    { headers: { 'x-trace': 'example' } },
+    {
+      headers: { 'content-type': 'application/x-www-form-urlencoded' },
+      body: 'name=Tom+%26+Co&tags=a&tags=b',
     },
   ]);
 });

@@ -2,12 +2,16 @@ import { withinTime } from '#node/within-time';
 import type { ApiToolResponse } from '#shared/connectors/api-tool-response';
 import { NonRetryableError } from '#shared/errors';
 
-import { apiIntegrationRepo } from '../../database/repos/api-integration-repo';
+import {
+  apiIntegrationRepo,
+  type StoredApiIntegration,
+} from '../../database/repos/api-integration-repo';
 import { fetchWithValidatedRedirects } from '../../http/fetch-with-validated-redirects';
 import { collectPaginatedItems, type Page } from '../../http/pagination';
 import { answerValue, megabytes, readResponseTextCapped } from '../../http/read-response';
 import { assertApiIntegrationUsable } from '../assert-api-integration-usable';
 import type { ToolCallOptions } from '../connector-source';
+import { managedOAuthService } from '../managed-oauth-service';
 import { staysWithConnector } from './connector-headers';
 import { findEndpointTool } from './find-tool';
 import type { ToolArguments } from './given-arguments';
@@ -40,13 +44,15 @@ export async function executeTool(
   const integration = apiIntegrationRepo.get(integrationId);
   if (!integration) throw new NonRetryableError('This connector no longer exists.');
   assertApiIntegrationUsable(integration, runtimeRequest?.authentication);
-  const { url, pagination, ...request } = await toolRequest({
-    integration,
-    ...findEndpointTool(integration, toolName),
-    toolArguments,
-    runtimeRequest,
-    secrets,
-  });
+  const prepare = () =>
+    toolRequest({
+      integration,
+      ...findEndpointTool(integration, toolName),
+      toolArguments,
+      runtimeRequest,
+      secrets,
+    });
+  let { url, pagination, ...request } = await prepare();
 
   const limit = { ms: PAGE_TIMEOUT_MS, timeoutMessage: `Connector tool "${toolName}" timed out.` };
   const fetchPage = (page: URL) =>
@@ -69,7 +75,11 @@ export async function executeTool(
       return { ok, status, bytes, body: answerValue(text) };
     });
 
-  const first = await fetchPage(url);
+  let first = await fetchPage(url);
+  if (first.status === 401 && (await isRenewed(integration, runtimeRequest))) {
+    ({ url, pagination, ...request } = await prepare());
+    first = await fetchPage(url);
+  }
   if (!pagination || !first.ok) return answerOf(first);
   const { items, pages, limitReached, last } = await collectPaginatedItems({
     pagination,
@@ -80,6 +90,15 @@ export async function executeTool(
   });
   if (!last.ok) return answerOf(last);
   return { status: last.status, ok: true, body: items, pagination: { pages, limitReached } };
+}
+
+/** Whether the connector signs in with a token of its own, and has another one now. */
+async function isRenewed(
+  { id, authType }: StoredApiIntegration,
+  { authentication }: ConnectorRuntimeRequest = {},
+): Promise<boolean> {
+  const isOwn = authType === 'oauth2' && (authentication?.type ?? 'inherit') === 'inherit';
+  return isOwn && managedOAuthService.renewAccessToken(id);
 }
 
 const answerOf = ({ status, ok, body }: ToolPage): ApiToolResponse => ({ status, ok, body });

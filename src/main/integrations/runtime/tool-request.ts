@@ -4,6 +4,7 @@ import type { EndpointTool, ParameterBinding } from '#shared/connectors/endpoint
 import { fillPathParameters } from '#shared/connectors/path-parameters';
 import { NonRetryableError } from '#shared/errors';
 import type { ApiEndpoint, ApiPagination } from '#shared/records/api-endpoint';
+import { isRecord, plainText, recordOf } from '#shared/workflow/json-value';
 
 import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
 import { resolveConnectorRequestUrl } from '../../http/connector-address';
@@ -78,7 +79,10 @@ export async function toolRequest({
   const pagination = method === 'GET' ? followedPagination(endpoint, url) : undefined;
   if (pagination) applyInitialPagination(url, pagination);
 
-  const headers = connectorHeaders(integration.headers, secrets);
+  if (endpoint.bodyFormat === 'upload') {
+    throw new NonRetryableError(`"${tool.name}" takes an uploaded file, which Orvane cannot send.`);
+  }
+  const headers = connectorHeaders([...integration.headers, ...ownHeadersOf(endpoint)], secrets);
   for (const [binding, value] of filled(tool, 'header', values)) {
     setRuntimeHeader(headers, binding.name, headerParameterValue(binding, value));
   }
@@ -95,9 +99,24 @@ export async function toolRequest({
     ? undefined
     : bodyOf(tool, endpoint, values, toolArguments.body);
   if (body !== undefined && !headers.has('content-type')) {
-    headers.set('content-type', 'application/json');
+    const isForm = endpoint.bodyFormat === 'form';
+    headers.set('content-type', isForm ? 'application/x-www-form-urlencoded' : 'application/json');
   }
   return { url, method, headers, body, pagination };
+}
+
+/** What somebody typed for the endpoint. A header from a description is an example. */
+const ownHeadersOf = ({ headers = [] }: ApiEndpoint) =>
+  headers.filter(({ value, valueType }) => value && !valueType && !/\{\{\s*input\./.test(value));
+
+function formFields(value: unknown): string {
+  const pairs = Object.entries(recordOf(value)).flatMap(([name, field]) =>
+    (Array.isArray(field) ? field : [field]).map((each: unknown): [string, string] => [
+      name,
+      isRecord(each) ? JSON.stringify(each) : plainText(each),
+    ]),
+  );
+  return new URLSearchParams(pairs).toString();
 }
 
 function pathOf({ name: tool, http }: EndpointTool, values: ReadonlyMap<string, unknown>): string {
@@ -129,13 +148,14 @@ function followedPagination({ pagination }: ApiEndpoint, url: URL) {
 
 function bodyOf(
   { http }: EndpointTool,
-  { bodyTemplate = '' }: ApiEndpoint,
+  { bodyTemplate = '', bodyFormat }: ApiEndpoint,
   values: ReadonlyMap<string, unknown>,
   written: unknown,
 ): string | undefined {
   if (!http.hasBody) return undefined;
   if (values.has('body')) {
     const value = values.get('body');
+    if (bodyFormat === 'form' && isRecord(value)) return formFields(value);
     // JSON that came as text stays as it is: its long numbers would lose digits.
     if (typeof written === 'string' && typeof value === 'object') return written;
     return typeof value === 'string' ? value : (JSON.stringify(value) ?? undefined);

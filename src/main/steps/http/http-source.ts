@@ -1,5 +1,6 @@
 import { NonRetryableError } from '#shared/errors';
 import type { ApiEndpoint } from '#shared/records/api-endpoint';
+import type { ApiParameter } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -27,6 +28,12 @@ export interface HttpSource {
   };
 }
 
+const FORM_HEADER = [{ key: 'Content-Type', value: 'application/x-www-form-urlencoded' }];
+
+/** A description names all that may be sent. What it gives no value is left out. */
+const withValues = (parameters: readonly ApiParameter[] = []) =>
+  parameters.filter(({ value, valueType }) => value !== '' || !valueType);
+
 /** The step's inputs, completed by the endpoint of an imported API when it names one. */
 export async function resolveHttpInputs(
   step: WorkflowStep,
@@ -47,8 +54,13 @@ export async function resolveHttpInputs(
       ...step.inputs,
       method: inputs.written('methodOverride') || endpoint.method,
       url: inputs.written('urlOverride') || joinUrl(baseUrl, path()),
-      params: merged(endpoint.params, step.inputs.params),
-      headers: merged(headers, endpoint.headers, step.inputs.headers),
+      params: merged(withValues(endpoint.params), step.inputs.params),
+      headers: merged(
+        headers,
+        endpoint.bodyFormat === 'form' ? FORM_HEADER : undefined,
+        withValues(endpoint.headers),
+        step.inputs.headers,
+      ),
       body: step.inputs.body || endpoint.bodyTemplate || '',
       allowInsecureTls,
     },

@@ -1,5 +1,6 @@
 import { z } from '#shared/commands/schema-language';
 import {
+  API_BODY_FORMATS,
   API_METHODS,
   API_PARAMETER_STYLES,
   API_VALUE_TYPES,
@@ -75,6 +76,7 @@ function apiEndpointSchema() {
     bodyRequired: z.boolean().optional(),
     bodyType: valueTypeSchema(),
     bodyDescription: z.string().optional(),
+    bodyFormat: z.enum(API_BODY_FORMATS).optional(),
     responseShape: z.string().nullish(),
     pagination: apiPaginationSchema().optional(),
   }) satisfies { readonly _output: ApiEndpoint };

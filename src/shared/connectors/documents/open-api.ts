@@ -9,7 +9,7 @@ import { isRecord, type JsonRecord, plainText, recordOf } from '#shared/workflow
 
 import { apiMethodOf, valueTypeOf } from '../normalize-endpoints';
 import { type ApiParameterLocation, isApiParameterStyleForLocation } from '../parameter-styles';
-import { importedPath, importedText, placeholderName } from './imported-text';
+import { importedPath, importedText, placeholder, placeholderName } from './imported-text';
 import { detectOpenApiAuth } from './open-api-auth';
 import { resolveReference } from './references';
 import { SchemaExamples } from './schema-examples';
@@ -18,6 +18,9 @@ import { SchemaExamples } from './schema-examples';
 export function parseOpenApi(document: JsonRecord, address?: string): ParsedApiDocument {
   const info = recordOf(document.info);
   const examples = new SchemaExamples(document);
+  const bodies = new SchemaExamples(document, (name, schema) =>
+    isTextual(valueTypeIn(schema, document)) ? placeholder(name) : `${BARE}${placeholder(name)}`,
+  );
   const endpoints = Object.entries(recordOf(document.paths)).flatMap(([path, item]) => {
     if (!isRecord(item)) return [];
     return Object.entries(item).flatMap(([key, operation]) => {
@@ -35,7 +38,7 @@ export function parseOpenApi(document: JsonRecord, address?: string): ParsedApiD
         pathParameters: parametersIn('path', parameters, document),
         headers: parametersIn('header', parameters, document),
         cookies: parametersIn('cookie', parameters, document),
-        ...requestBody(operation.requestBody, parameters, examples),
+        ...requestBody(operation.requestBody, parameters, bodies),
         responseShape: responseShape(operation.responses, examples),
       };
       return endpoint;
@@ -140,19 +143,47 @@ function valueTypeIn(
 
 const EMPTY_BODY = '{\n  \n}';
 
+/** Marks a placeholder that stands without quotes: its value is a number, or yes or no. */
+const BARE = '\u0001';
+const isTextual = (type: ApiValueType) => !['number', 'integer', 'boolean'].includes(type);
+const withBareValues = (json: string) => json.replace(/"\\u0001(\{\{[^{}]+\}\})"/g, '$1');
+
+const FORM = 'application/x-www-form-urlencoded';
+
+/** The fields of a form, for a description that knows no JSON for the body. */
+function formBody(body: JsonRecord, parameters: readonly JsonRecord[], examples: SchemaExamples) {
+  const fields = parameters.filter((parameter) => parameter.in === 'formData');
+  const content = recordOf(body.content);
+  const isUpload =
+    fields.some(({ type }) => type === 'file') ||
+    (!content[FORM] && Object.keys(content).some((type) => type.startsWith('multipart/')));
+  if (isUpload) return { bodyTemplate: EMPTY_BODY, bodyFormat: 'upload' as const };
+  const example = recordOf(examples.value(recordOf(content[FORM]).schema));
+  const names =
+    fields.length > 0 ? fields.map(({ name }) => plainText(name)) : Object.keys(example);
+  if (names.length === 0) return undefined;
+  const pairs = names.map((name) => `${encodeURIComponent(name)}=${placeholder(name)}`);
+  return { bodyTemplate: pairs.join('&'), bodyFormat: 'form' as const };
+}
+
 function requestBody(
   written: unknown,
   parameters: readonly JsonRecord[],
   examples: SchemaExamples,
-): Pick<ApiEndpoint, 'bodyTemplate' | 'bodyRequired' | 'bodyType' | 'bodyDescription'> {
+): Pick<
+  ApiEndpoint,
+  'bodyTemplate' | 'bodyRequired' | 'bodyType' | 'bodyDescription' | 'bodyFormat'
+> {
   const given = written ?? parameters.find((parameter) => parameter.in === 'body');
   const { value: body } = resolveReference(given, examples.document);
-  if (!isRecord(body)) return { bodyTemplate: '' };
+  if (!isRecord(body)) return formBody({}, parameters, examples) ?? { bodyTemplate: '' };
   const required = body.required === true && { bodyRequired: true };
   const schema = jsonSchemaOf(body);
-  if (!schema) return { bodyTemplate: EMPTY_BODY, ...required };
+  if (!schema) {
+    return { ...(formBody(body, [], examples) ?? { bodyTemplate: EMPTY_BODY }), ...required };
+  }
   const bodyDescription = plainText(body.description).trim();
-  const bodyTemplate = examples.text(schema) ?? EMPTY_BODY;
+  const bodyTemplate = withBareValues(examples.text(schema) ?? EMPTY_BODY);
   // Schemas that are put together from others say nothing of their own type.
   const usualType = /^[{[]/.test(bodyTemplate) ? 'object' : 'string';
   return {

@@ -10,6 +10,7 @@ export function parsePostman(collection: JsonRecord): ParsedApiDocument {
   const info = recordOf(collection.info);
   const origins = new Set<string>();
   const endpoints: ApiEndpoint[] = [];
+  const withoutBody: string[] = [];
   for (const { prefix, item } of requestsIn(collection)) {
     const request = recordOf(item.request);
     const { url } = request;
@@ -18,8 +19,9 @@ export function parsePostman(collection: JsonRecord): ParsedApiDocument {
     const host = /^\s*https?:\/\/[^/?#{}]+(?=[/?#]|$)/i.exec(address)?.[0];
     const origin = host && URL.parse(host)?.origin;
     if (origin) origins.add(origin);
-    const body = recordOf(request.body).raw;
+    const { raw: body, mode } = recordOf(request.body);
     const name = plainText(item.name ?? (address || 'Request'));
+    if (typeof body !== 'string' && mode && mode !== 'raw') withoutBody.push(name);
     endpoints.push({
       id: `pm-${endpoints.length + 1}`,
       name: `${prefix}${name}`.replace(/\s+\/\s+$/, ''),
@@ -41,6 +43,7 @@ export function parsePostman(collection: JsonRecord): ParsedApiDocument {
     authQueryParam: null,
     sourceType: 'postman',
     endpoints,
+    withoutBody,
   };
 }
 

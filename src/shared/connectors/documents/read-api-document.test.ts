@@ -135,6 +135,34 @@ it('reads a Postman collection with its folders and variables', () => {
   ]);
 });
 
+it('reads numbers and forms as the API wants them, and says which bodies are missing', () => {
+  const schema = {
+    properties: { name: { type: 'string' }, age: { type: 'integer' }, ok: { type: 'boolean' } },
+  };
+  const post = (type: string) => ({ post: { requestBody: { content: { [type]: { schema } } } } });
+  const { endpoints } = read({
+    openapi: '3.0.0',
+    paths: {
+      '/json': post('application/json'),
+      '/form': post('application/x-www-form-urlencoded'),
+      '/file': post('multipart/form-data'),
+    },
+  });
+  expect(endpoints[0]?.bodyTemplate?.replaceAll(/\s/g, '')).toBe(
+    '{"name":"{{input.params.name}}","age":{{input.params.age}},"ok":{{input.params.ok}}}',
+  );
+  expect(endpoints.slice(1)).toMatchObject([
+    {
+      bodyFormat: 'form',
+      bodyTemplate:
+        'name={{ input.params.name }}&age={{ input.params.age }}&ok={{ input.params.ok }}',
+    },
+    { bodyFormat: 'upload' },
+  ]);
+  const request = { url: 'https://a.test/b', body: { mode: 'formdata', formdata: [] } };
+  expect(read({ info: {}, item: [{ name: 'Send', request }] }).withoutBody).toEqual(['Send']);
+});
+
 it('puts the address of a Postman request together from its parts', () => {
   const url = {
     protocol: 'https',
