@@ -88,10 +88,10 @@ test('a lost key is not replaced by reading, only by entering a secret anew', as
   const token = (await start(false)).encryptSecret('abc');
   rmSync(keyFile);
   const { decryptSecret, encryptSecret } = await start(false);
-  expect(() => decryptSecret(token)).toThrow(`Put ${keyFile} back from a backup`);
+  expect(() => decryptSecret(token)).toThrow('Enter it again');
   expect(readdirSync(config)).toEqual([]);
   expect(decryptSecret(encryptSecret('new'))).toBe('new');
-  expect(() => decryptSecret(token)).toThrow('can no longer be read');
+  expect(() => decryptSecret(token)).toThrow('Enter it again');
 });
 
 test.each([
@@ -108,7 +108,7 @@ test.each([
   const { encryptSecret, decryptSecret, desktop } = await start(true);
   const contents = damaged((text) => desktop.secureStorage.encrypt(text));
   writeFileSync(keyFile, contents);
-  expect(() => decryptSecret(token)).toThrow('missing or damaged');
+  expect(() => decryptSecret(token)).toThrow('Enter it again');
   expect(readdirSync(config)).toEqual(['master.key']);
 
   expect(decryptSecret(encryptSecret('new'))).toBe('new');
@@ -146,7 +146,7 @@ test('tokens differ each time, and one altered byte makes them unreadable', asyn
     return copy;
   });
   for (const broken of [...altered, bytes.subarray(0, 27), Buffer.from('no token')]) {
-    expect(() => decryptSecret(broken.toString('base64'))).toThrow('can no longer be read');
+    expect(() => decryptSecret(broken.toString('base64'))).toThrow('Enter it again');
   }
 });
 

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { replaceFileSync } from '#node/files/replace-file';
 import { messageOf } from '#shared/errors';
+import { LOST_SECRET } from '#shared/records/secret';
 
 import { desktopIfAny, type SecureStorage } from '../../desktop/desktop';
 import { getAppPaths } from './paths';
@@ -156,11 +157,8 @@ export function encryptSecret(plaintext: string): string {
 export function decryptSecret(token: string): string {
   const key = readableMasterKey();
   // A new one could not read the token either, and would stand where the old one is to be put back.
-  if (!key) {
-    throw new Error(
-      `The key to all stored secrets is missing or damaged. Put ${keyFile()} back from a backup and start Orvane again, or enter the secret anew.`,
-    );
-  }
+  if (!key)
+    throw new Error(`This ${LOST_SECRET}`, { cause: `${keyFile()} is missing or damaged.` });
   const bytes = Buffer.from(token, 'base64');
   const iv = bytes.subarray(0, IV_LENGTH);
   const tag = bytes.subarray(IV_LENGTH, IV_LENGTH + TAG_LENGTH);
@@ -170,7 +168,7 @@ export function decryptSecret(token: string): string {
     decipher.setAuthTag(tag);
     return Buffer.concat([decipher.update(ciphertext), decipher.final()]).toString('utf8');
   } catch (cause) {
-    throw new Error('A stored secret can no longer be read. Enter it again.', { cause });
+    throw new Error(`This ${LOST_SECRET}`, { cause });
   }
 }
 

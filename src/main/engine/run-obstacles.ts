@@ -51,11 +51,13 @@ function attempt(find: () => RunObstacle[] | void): RunObstacle[] {
 /** What the steps of a workflow find here. */
 export function surroundingsOf(workflowId: string): RunSurroundings {
   let secrets: Readonly<Record<string, string>> | undefined;
+  const stored = () => [...secretsRepo.list(workflowId), ...secretsRepo.list()];
   return {
     hasAgent: hasConfiguredAgent(),
     hasSecret: (name) => {
       secrets ??= secretsRepo.getForWorkflow(workflowId);
       return Boolean(secrets[name]?.trim());
     },
+    isSecretLost: (name) => stored().some(({ key, isLost }) => key === name && isLost === true),
   };
 }

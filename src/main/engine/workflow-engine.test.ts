@@ -228,6 +228,16 @@ test('missing secrets block the run before its first step', async () => {
       "This workflow needs secrets that are not configured yet: KEY, TOKEN. Open the workflow's Secrets tab and add them before running.",
   });
   expect(stepOutcomes(id)).toEqual(['a PENDING']);
+
+  secretsRepo.set('TOKEN', 'abc');
+  getRawDb().exec("UPDATE secrets SET value_enc = 'sealed elsewhere'");
+  const lost = sampleTask([step('a', { inputs: { label: '{{ secrets.TOKEN }}' } })]);
+  expect(await run(lost)).toMatchObject({
+    status: 'BLOCKED',
+    errorMessage: expect.stringContaining(
+      'Its secret "TOKEN" was saved on another computer, or its key has been lost. Enter it again.',
+    ),
+  });
 });
 
 test('a workflow that cannot be read fails the task and its run', async () => {

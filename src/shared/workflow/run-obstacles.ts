@@ -1,4 +1,5 @@
 import { stepRequiresAi } from '#shared/ai-requirement';
+import { LOST_SECRET } from '#shared/records/secret';
 import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { secretNamesIn } from '#shared/workflow/secret-names';
 import { allSteps } from '#shared/workflow/step-tree';
@@ -18,6 +19,8 @@ export interface RunObstacle {
 export interface RunSurroundings {
   readonly hasAgent: boolean;
   hasSecret(name: string): boolean;
+  /** It is stored, but can't be read here. */
+  isSecretLost?(name: string): boolean;
 }
 
 /** The steps that a run can come to: disabled ones are gone, with all that they hold. */
@@ -36,7 +39,7 @@ export function enabledSteps(steps: readonly WorkflowStep[]): WorkflowStep[] {
 /** What keeps one step from running, without the steps inside it. */
 export function stepObstacles(
   step: WorkflowStep,
-  { hasAgent, hasSecret }: RunSurroundings,
+  { hasAgent, hasSecret, isSecretLost }: RunSurroundings,
 ): RunObstacle[] {
   const { id, name, branches } = step;
   const found: Omit<RunObstacle, 'step'>[] = [];
@@ -46,6 +49,10 @@ export function stepObstacles(
   const conditions = branches?.map(({ condition }) => condition);
   for (const secret of secretNamesIn([{ ...step, branches: [], loopBody: [] }, conditions])) {
     if (hasSecret(secret)) continue;
+    if (isSecretLost?.(secret)) {
+      found.push({ kind: 'secret', reason: `Its secret "${secret}" ${LOST_SECRET}` });
+      continue;
+    }
     found.push({
       kind: 'secret',
       secret,

@@ -32,9 +32,12 @@ export const secretsRepo = {
   list(workflowId?: string): SecretKeyEntry[] {
     return getDb()
       .list(secrets)
-      .flatMap(({ key, createdAt, updatedAt }) => {
-        const name = displaySecretKey(key, workflowId);
-        return name === null ? [] : [{ key: name, createdAt, updatedAt }];
+      .flatMap((row) => {
+        const name = displaySecretKey(row.key, workflowId);
+        if (name === null) return [];
+        const { createdAt, updatedAt } = row;
+        const isLost = decrypt(row) === null;
+        return [{ key: name, createdAt, updatedAt, ...(isLost && { isLost }) }];
       });
   },
 

@@ -1,5 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 
+import { LOST_SECRET } from '#shared/records/secret';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { IconName } from '../../../../kit/icon/icons';
@@ -34,6 +36,7 @@ export class SecurityTabComponent {
   protected readonly open = inject(OpenWorkflow);
   protected readonly secrets = inject(WorkflowSecrets);
   protected readonly promises = PROMISES;
+  protected readonly lostText = LOST_SECRET;
   protected readonly momentText = momentText;
   protected readonly tokenOf = (key: string) => referenceTo(`secrets.${key}`);
   protected readonly newSecretKey = signal('');
