@@ -43,9 +43,9 @@ export class SupportWatch {
     return readUnread().length;
   }
 
-  /** The user has just raised it, so what changes from now on is news, also after a restart. */
-  follow({ id, status }: SupportTicket): void {
-    settingsRepo.set(SEEN_KEY, JSON.stringify({ ...readSeen(), [id]: status }));
+  /** The user has just raised or read them, so what changes from now on is news, also after a restart. */
+  follow(...tickets: readonly SupportTicket[]): void {
+    settingsRepo.set(SEEN_KEY, JSON.stringify({ ...readSeen(), ...statuses(tickets) }));
   }
 
   /** The user has opened support. */
@@ -67,10 +67,7 @@ export class SupportWatch {
 
     const seen = readSeen();
     const changed = items.filter(({ id, status }) => seen[id] !== undefined && seen[id] !== status);
-    settingsRepo.set(
-      SEEN_KEY,
-      JSON.stringify(Object.fromEntries(items.map(({ id, status }) => [id, status]))),
-    );
+    settingsRepo.set(SEEN_KEY, JSON.stringify(statuses(items)));
     if (changed.length === 0) return;
     // The support page asks again at once.
     supportTicketQueries.invalidate();
@@ -95,6 +92,9 @@ export class SupportWatch {
     return news;
   }
 }
+
+const statuses = (tickets: readonly SupportTicket[]) =>
+  Object.fromEntries(tickets.map(({ id, status }) => [id, status]));
 
 const readSeen = () => recordOf(parseJson(settingsRepo.get(SEEN_KEY) ?? ''));
 

@@ -21,6 +21,7 @@ const { webhookRelayClient } = await import('../webhook/relay/relay-client');
 const { supportRelayClient } = await import('./support-relay-client');
 const { openTicketAttachment, raiseTicket } = await import('./support-tickets');
 const { SupportWatch } = await import('./support-watch');
+const { supportRoutes } = await import('../ipc/routes/support');
 const { pickAttachments, storeCapture } = await import('./ticket-attachments');
 
 const fake = createFakeDesktop();
@@ -126,7 +127,16 @@ test('tells once of a ticket that changed, and nothing of an account that has le
   expect(watch.unreadCount()).toBe(1);
   expect(watch.markSeen()).toEqual({ unread: 0 });
 
+  // What the user has read in the list is no news.
   ticket!.status = 'CLOSED';
+  supportRoutes();
+  expect(await fake.play.command('support:listTickets', {})).toMatchObject({
+    data: { items: [{ status: 'CLOSED' }] },
+  });
+  await watch.check();
+  expect(watch.unreadCount()).toBe(0);
+
+  ticket!.status = 'OPEN';
   const check = watch.check();
   watch.reset();
   await check;

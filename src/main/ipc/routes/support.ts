@@ -9,7 +9,11 @@ import { appInfo } from '../app-info';
 import { routesFor } from '../handle';
 
 export const supportRoutes = routesFor(channels, {
-  listTickets: (filters = {}) => supportTicketQueries.list(filters),
+  listTickets: async (filters = {}) => {
+    const page = await supportTicketQueries.list(filters);
+    supportWatch.follow(...page.items);
+    return page;
+  },
   createTicket: (draft) => raiseTicket(draft, appInfo().version),
   pickAttachments: ({ existing } = {}) => pickAttachments(existing),
   attachCapture: storeCapture,
