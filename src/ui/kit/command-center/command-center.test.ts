@@ -7,7 +7,9 @@ import { ShellDialogs } from '../../shell/dialogs';
 import { windowProviders } from '../../shell/window-providers';
 // Loaded here, it takes no time of the first test.
 import './command-center';
+import { STATIC_COMMAND_ENTRIES } from './page-entries';
 import { rankCommandEntries } from './rank-entries';
+import { SETTING_ENTRIES } from './setting-entries';
 
 const entry = (label: string, change: Partial<CommandCenterEntry> = {}): CommandCenterEntry => ({
   id: label,
@@ -49,6 +51,23 @@ describe('rankCommandEntries', () => {
     const names = ['İstanbul, Cafe\u0301 Pera', 'Caf'].map((name) => entry(name));
     expect(rankCommandEntries(names, query)).toEqual([names[0]]);
   });
+});
+
+it.each([
+  ['notification', 'Notification Channels'],
+  ['smtp', 'Notification Channels'],
+  ['slack', 'Notification Channels'],
+  ['support ticket', 'Support'],
+  ['workers', 'Workers'],
+  ['relay', 'Triggers'],
+  ['tunnel', 'Triggers'],
+  ['remote approvals', 'Remote Approvals'],
+  ['check for updates', 'Check for Updates'],
+  ['clear data', 'Account & Services'],
+  ['analytics', 'Analytics'],
+])('finds the place for "%s"', (query, label) => {
+  const entries = [...STATIC_COMMAND_ENTRIES, ...SETTING_ENTRIES];
+  expect(rankCommandEntries(entries, query)[0]?.label).toBe(label);
 });
 
 describe('the command center', () => {

@@ -28,6 +28,55 @@ const pages: readonly Page[] = [
     icon: 'settings',
   },
   {
+    path: '/settings?tab=workers',
+    label: 'Workers',
+    description: 'How many tasks run at once, and where',
+    icon: 'monitor',
+    keywords: 'worker fleet pools capacity concurrency queue',
+  },
+  {
+    path: '/settings?tab=general&setting=updates',
+    label: 'Check for Updates',
+    description: 'See whether there is a newer Orvane',
+    icon: 'download',
+    keywords: 'desktop update version upgrade release install',
+  },
+  {
+    path: '/settings?tab=general&setting=remoteApprovals',
+    label: 'Remote Approvals',
+    description: 'Answer your runs from anywhere',
+    icon: 'phone',
+    keywords: 'phone mail link approve away',
+  },
+  {
+    path: '/workflows/notification-channels',
+    label: 'Notification Channels',
+    description: 'Where workflows send their messages',
+    icon: 'bell',
+    keywords: 'notifications smtp email mail server slack webhook chat',
+  },
+  {
+    path: '/inbox',
+    label: 'Inbox',
+    description: 'Approvals, questions and news of your runs',
+    icon: 'bell',
+    keywords: 'notifications unread messages alerts',
+  },
+  {
+    path: '/support',
+    label: 'Support',
+    description: 'Raise and track support tickets',
+    icon: 'ticket',
+    keywords: 'help bug report feature request contact',
+  },
+  {
+    path: '/analytics',
+    label: 'Analytics',
+    description: 'What your tasks did, and what they cost',
+    icon: 'analytics',
+    keywords: 'statistics usage costs budget trends reports',
+  },
+  {
     path: '/logs',
     label: 'System Logs',
     description: 'Inspect and export application logs',
@@ -38,6 +87,7 @@ const pages: readonly Page[] = [
     label: 'Account & Services',
     description: 'Manage account profile and cloud services',
     icon: 'user',
+    keywords: 'sign in sign out login log out profile auto sync clear data delete',
   },
   {
     path: '/marketplace',
@@ -50,7 +100,8 @@ const pages: readonly Page[] = [
     label: 'Triggers',
     description: 'Webhook and mailbox triggers that start a workflow',
     icon: 'zap',
-    keywords: 'webhook email imap mailbox simulator mock payload events triggers',
+    keywords:
+      'webhook email imap mailbox simulator mock payload events triggers relay tunnel public access',
   },
 ];
 
