@@ -95,6 +95,8 @@ export interface DesktopWindows {
   focused(): DesktopWindow | undefined;
   /** The usable size of the display that the user is at, when it is known. */
   workArea(): { width: number; height: number } | undefined;
+  /** The user has come to a window of the application. */
+  readonly onFocus: Subscribe;
 }
 
 export interface WindowOptions {

@@ -63,6 +63,7 @@ export function createFakeDesktop(setup: { folders?: Partial<AppFolders> } = {})
         width: 1920,
         height: 1040,
       }),
+      onFocus: createEventSource().on,
     },
     commands: {
       handle(channel, handler) {

@@ -36,6 +36,7 @@ export function createWindowList(
   let windows: readonly HostWindow[] = [];
   let workArea: WorkArea | undefined;
   const allClosed = createEventSource();
+  const focused = createEventSource();
   let lastId = 0;
 
   /**
@@ -81,6 +82,7 @@ export function createWindowList(
     create(options) {
       const window = create(options);
       windows = [...windows, window];
+      window.onFocus(focused.emit);
       window.onClosed(() => {
         windows = windows.filter((other) => other !== window);
         if (windows.length === 0) allClosed.emit();
@@ -92,6 +94,7 @@ export function createWindowList(
     all: () => windows,
     focused: () => windows.find(({ focused }) => focused),
     workArea: () => workArea,
+    onFocus: focused.on,
     onAllClosed: allClosed.on,
   };
 }

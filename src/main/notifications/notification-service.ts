@@ -78,8 +78,8 @@ function deliveryBy(channel: string): Deliver | undefined {
 }
 
 /** All windows of the application show it. */
-function sendToast({ title, body, level }: NotificationMessage): boolean {
-  eventBus.publish(IPC_EVENTS.notification, { title, body, level });
+function sendToast({ title, body, level, link }: NotificationMessage): boolean {
+  eventBus.publish(IPC_EVENTS.notification, { title, body, level, ...(link && { link }) });
   log.info('In-app toast sent');
   return true;
 }

@@ -134,6 +134,7 @@ export function bootstrap(): void {
   keepLook = () => rememberLook(getSettings());
   seedDefaults();
   autoSyncService.start();
+  desktop().windows.onFocus(() => autoSyncService.lookAgain());
   registerIpcHandlers();
   registerWindowHandlers();
   registerQuitHandlers();

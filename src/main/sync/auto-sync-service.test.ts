@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { IPC_EVENTS } from '#shared/channels';
 import type { SyncStatus } from '#shared/channels/sync';
 import { sampleStep, sampleWorkflow } from '#shared/workflow/samples';
 
@@ -20,6 +21,7 @@ vi.stubEnv('USERPROFILE', join(folder, 'home'));
 const { installDevTaskApps } = await import('../bootstrap/demo-analytics/engineering/task-apps');
 const { useWorkerPrograms } = await import('../workers/worker-programs.fixture');
 const { accountIdentity } = await import('../core/account');
+const { eventBus } = await import('../core/event-bus');
 const { closeDatabase, getRawDb, initDatabase } = await import('../database/client');
 const { apiIntegrationRepo } = await import('../database/repos/api-integration-repo');
 const { knowledgeRepo } = await import('../database/repos/knowledge-repo');
@@ -158,6 +160,42 @@ test('the chosen side of a conflict wins on both computers', async () => {
     expect(names()).toEqual(winner);
     at('b');
   }
+});
+
+test('who comes back to a computer finds their work of the other one, or is asked once', async () => {
+  const notices: string[] = [];
+  const stop = eventBus.on(
+    IPC_EVENTS.notification,
+    ({ payload }) => void notices.push(payload.body),
+  );
+  at('a');
+  await sync();
+  at('b');
+  save('W1', 'Made at b');
+  await sync();
+  at('a');
+  await sync();
+  at('b');
+  save('W1', 'Changed at b');
+  await sync();
+
+  // Nothing has been written here, so the next look would be ten minutes away.
+  at('a');
+  expect(names()).toEqual(['Made at b']);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  autoSyncService.lookAgain();
+  await vi.waitFor(() => expect(names()).toEqual(['Changed at b']));
+  vi.useRealTimers();
+
+  save('W2', 'Made at a');
+  at('b');
+  save('W3', 'Made at b');
+  await sync();
+  at('a');
+  await sync();
+  await sync();
+  expect(notices).toEqual([expect.stringContaining('another computer: Workflows.')]);
+  stop();
 });
 
 test('a computer that was cleared takes nothing from the others unasked', async () => {

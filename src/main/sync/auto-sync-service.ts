@@ -13,6 +13,7 @@ import { profileService } from '../core/profiles';
 import { createTurns } from '../core/turns';
 import { damagedDatabase, getRawDb } from '../database/client';
 import { onTableWritten } from '../database/write-observer';
+import { notificationService } from '../notifications/notification-service';
 import { WorkThread } from '../workers/work-thread';
 import { arrivingFiles } from './arriving-files';
 import { decide, hasMoved } from './decide';
@@ -26,6 +27,11 @@ const log = createLogger('auto-sync');
 const SETTLE_MS = 20_000;
 const MOST_SETTLE_MS = 2 * 60_000;
 const IDLE_MS = 10 * 60_000;
+/** Coming back to a window asks the service no more often than this. */
+const LOOK_EVERY_MS = 30_000;
+/** A timer stands still while the computer sleeps, so long waits are made of parts. */
+const PART_MS = 30_000;
+const ASLEEP_MS = 10_000;
 const FIRST_RETRY_MS = 30_000;
 const LAST_RETRY_MS = 15 * 60_000;
 const OVERTAKEN_MS = 1000;
@@ -66,6 +72,7 @@ class AutoSyncService {
   #isOffline = false;
   #lastError: string | null = null;
   #lastSyncedAt: string | null = null;
+  #lastLookAt = 0;
   readonly #conflicts = new Set<SyncCollectionId>();
   readonly #pending = new Set<SyncCollectionId>();
   #pendingSince: number | undefined;
@@ -87,6 +94,8 @@ class AutoSyncService {
     this.#attempt = 0;
     this.#lastError = null;
     this.#lastSyncedAt = null;
+    // The window that opens now leaves the first look to the time after the start.
+    this.#lastLookAt = Date.now();
     if (!this.#hasStarted) this.#startOnce();
     if (this.#mayRun()) this.#open(SETTLE_MS);
     this.#tell();
@@ -130,6 +139,11 @@ class AutoSyncService {
     if (!this.#session) return;
     for (const id of SYNC_COLLECTION_IDS) this.#pending.add(id);
     this.#schedule(0);
+  }
+
+  /** Somebody comes back to work here: what they did on another computer should be there first. */
+  lookAgain(): void {
+    if (Date.now() - this.#lastLookAt >= LOOK_EVERY_MS) this.#schedule(0);
   }
 
   /** Makes one side of a collection that of all computers. */
@@ -234,20 +248,27 @@ class AutoSyncService {
   #schedule(delay: number): void {
     clearTimeout(this.#timer);
     if (!this.#session) return;
+    const due = Date.now() + delay;
+    const part = Math.min(delay, PART_MS);
+    const partEnd = Date.now() + part;
     this.#timer = setTimeout(() => {
+      const now = Date.now();
+      if (now < due && now < partEnd + ASLEEP_MS) return this.#schedule(due - now);
       if (this.#isNext) return;
       this.#isNext = true;
       void this.#inTurn('sync', () => {
         this.#isNext = false;
         return this.#pass(this.#session?.signal);
       });
-    }, delay).unref();
+    }, part).unref();
   }
 
   async #pass(signal: AbortSignal | undefined): Promise<void> {
     if (!signal || !this.#mayRun()) return;
     this.#isRunning = true;
+    this.#lastLookAt = Date.now();
     this.#pendingSince = undefined;
+    const asked = new Set(this.#conflicts);
     try {
       this.#tell();
       await this.#compareAll(signal);
@@ -264,6 +285,8 @@ class AutoSyncService {
     if (signal.aborted) return;
     this.#isRunning = false;
     this.#tell();
+    const news = [...this.#conflicts].filter((id) => !asked.has(id));
+    if (news.length > 0) askForChoice(news);
   }
 
   #retryAfter(error: unknown): void {
@@ -430,6 +453,16 @@ class AutoSyncService {
     eventBus.publish(IPC_EVENTS.syncStatusChanged, status);
     return status;
   }
+}
+
+function askForChoice(collections: readonly SyncCollectionId[]): void {
+  const labels = collections.map((id) => SYNC_COLLECTIONS[id].label);
+  void notificationService.dispatch(['desktop', 'toast'], {
+    title: 'Auto Sync needs your decision',
+    body: `Changed here and on another computer: ${labels.join(', ')}. They stay as they are until you choose which to keep.`,
+    level: 'warning',
+    link: { label: 'Choose', path: '/account' },
+  });
 }
 
 export const autoSyncService = new AutoSyncService();

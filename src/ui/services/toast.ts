@@ -1,5 +1,7 @@
 import { Service, signal, untracked, type WritableSignal } from '@angular/core';
 
+import type { PageLink } from '#shared/notification-channels';
+
 import { failureText } from './failure-text';
 
 export type ToastLevel = 'success' | 'error' | 'warning' | 'info';
@@ -9,6 +11,7 @@ export interface Toast {
   readonly title: string;
   readonly body: string;
   readonly level: ToastLevel;
+  readonly link?: PageLink;
 }
 
 /** How the user hears of a failure: the title of a notice with the reason, or a place of its own. */
@@ -16,7 +19,7 @@ export type FailureNotice = string | ((error: unknown) => unknown);
 
 const MOST_TOASTS = 5;
 
-/** Short notices in the corner of the window. Each goes by itself: errors after 9 s, others after 5 s. */
+/** Short notices in the corner of the window. Each goes by itself: what went wrong or leads somewhere after 9 s, others after 5 s. */
 @Service()
 export class ToastService {
   private readonly shown = signal<readonly Toast[]>([]);
@@ -26,10 +29,11 @@ export class ToastService {
   /** Oldest first. */
   readonly toasts = this.shown.asReadonly();
 
-  show(title: string, body = '', level: ToastLevel = 'info'): void {
-    const id = ++this.lastId;
-    this.shown.update((toasts) => [...toasts, { id, title, body, level }].slice(-MOST_TOASTS));
-    const time = level === 'error' ? 9000 : 5000;
+  show(title: string, body = '', level: ToastLevel = 'info', link?: PageLink): void {
+    const toast = { id: ++this.lastId, title, body, level, ...(link && { link }) };
+    const { id } = toast;
+    this.shown.update((toasts) => [...toasts, toast].slice(-MOST_TOASTS));
+    const time = level === 'error' || link ? 9000 : 5000;
     this.timers.set(
       id,
       setTimeout(() => this.dismiss(id), time),

@@ -56,6 +56,16 @@ describe('qx-root', () => {
     expect(root.querySelector('[aria-live]')?.textContent).toBe('Create App Template loaded');
   });
 
+  it('leads to the account, and says when that needs the user', async () => {
+    bridge.answer('session:status', () => ({ signedIn: true, email: 'ada@example.org' }));
+    const root = await open('/tasks');
+    const account = () => root.querySelector('a[href$="/account"]');
+    await vi.waitFor(() => expect(account()?.getAttribute('title')).toContain('ada@example.org'));
+    const sync = { enabled: true, lastSyncedAt: null, lastError: null, pending: [] };
+    bridge.tell('event:sync-status-changed', { ...sync, state: 'conflict', conflicts: ['apps'] });
+    await vi.waitFor(() => expect(account()?.getAttribute('title')).toContain('your decision'));
+  });
+
   it('leaves the focus in a screen that only changes the query of its address', async () => {
     const root = await open('/tasks');
     const search = document.createElement('input');

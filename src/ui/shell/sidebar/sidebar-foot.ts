@@ -4,9 +4,12 @@ import { RouterLink } from '@angular/router';
 import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
 import { isNavItemActive } from '../../kit/navigation/navigation-catalog';
+import { UserAvatarComponent } from '../../kit/user-avatar/user-avatar';
+import { AccountSessionService } from '../../services/account-session';
 import { AppInfoStore } from '../../services/app-info-store';
 import { InboxLifecycleService } from '../../services/inbox-lifecycle';
 import { ProviderStore } from '../../services/provider-store';
+import { SyncStatusService } from '../../services/sync-status';
 import { ThemeService } from '../../services/theme/theme';
 import { ToastService } from '../../services/toast';
 import { UpdateStore } from '../../services/update-store';
@@ -21,7 +24,8 @@ import { describeHealth, describeVersion } from './status-texts';
 
 /** A link or a button at the foot. */
 interface Tool {
-  readonly icon: IconName;
+  /** The user's picture stands where none is named. */
+  readonly icon?: IconName;
   readonly label: string;
   readonly title: string;
   /** What screen readers say while no label shows; the title where it is missing. */
@@ -36,7 +40,7 @@ interface Tool {
 /** How the application is, and the ways to all that is not in the menu. */
 @Component({
   selector: 'qx-sidebar-foot',
-  imports: [IconComponent, RouterLink],
+  imports: [IconComponent, RouterLink, UserAvatarComponent],
   templateUrl: './sidebar-foot.html',
   styleUrl: './sidebar-foot.css',
   host: {
@@ -58,6 +62,8 @@ export class SidebarFootComponent {
   private readonly support = inject(SupportUnreadService);
   private readonly metrics = inject(MetricsStore);
   private readonly connectivity = inject(ConnectivityService);
+  private readonly session = inject(AccountSessionService);
+  private readonly sync = inject(SyncStatusService);
 
   protected readonly health = computed(() =>
     describeHealth(this.connectivity.online(), this.metrics.health()),
@@ -79,7 +85,8 @@ export class SidebarFootComponent {
     this.supportTickets(),
     this.shortcuts,
     this.modeSwitch(),
-    ...this.pages,
+    this.account(),
+    this.settings,
   ]);
 
   private readonly agents = computed((): Tool => {
@@ -139,10 +146,23 @@ export class SidebarFootComponent {
     };
   });
 
-  private readonly pages: readonly Tool[] = [
-    { icon: 'analytics', label: 'Analytics', title: 'Analytics', path: '/analytics' },
-    { icon: 'settings', label: 'Settings', title: 'Settings', path: '/settings' },
-  ];
+  private readonly account = computed((): Tool => {
+    const account = { label: 'Account', path: '/account' };
+    if (this.session.expired()) {
+      return { ...account, title: 'Account — sign in again', isMarked: true };
+    }
+    if (this.sync.status()?.state === 'conflict') {
+      return { ...account, title: 'Account — Auto Sync needs your decision', isMarked: true };
+    }
+    return { ...account, title: `Account — ${this.session.email() ?? 'not signed in'}` };
+  });
+
+  private readonly settings: Tool = {
+    icon: 'settings',
+    label: 'Settings',
+    title: 'Settings',
+    path: '/settings',
+  };
 
   protected readonly prefetch = prefetchScreen;
 

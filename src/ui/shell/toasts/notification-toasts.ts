@@ -6,6 +6,7 @@ import {
   afterNextRender,
   inject,
 } from '@angular/core';
+import { RouterLink } from '@angular/router';
 
 import { IPC_EVENTS } from '#shared/channels';
 
@@ -25,7 +26,7 @@ const icons: Record<ToastLevel, IconName> = {
 /** The short notices of the window, over everything else. Screen readers read them out. */
 @Component({
   selector: 'qx-notification-toasts',
-  imports: [IconButtonComponent, IconComponent],
+  imports: [IconButtonComponent, IconComponent, RouterLink],
   host: { 'aria-live': 'polite' },
   template: `
     @for (toast of toasts.toasts(); track toast.id) {
@@ -39,6 +40,9 @@ const icons: Record<ToastLevel, IconName> = {
           <strong>{{ toast.title }}</strong>
           @if (toast.body) {
             <p>{{ toast.body }}</p>
+          }
+          @if (toast.link; as link) {
+            <a [routerLink]="link.path" (click)="toasts.dismiss(toast.id)">{{ link.label }}</a>
           }
         </div>
         <button
@@ -59,8 +63,8 @@ export class NotificationToastsComponent {
   constructor() {
     const { body } = inject(DOCUMENT);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const stop = inject(IpcClient).on(IPC_EVENTS.notification, ({ title, body, level }) =>
-      this.toasts.show(title, body, level),
+    const stop = inject(IpcClient).on(IPC_EVENTS.notification, ({ title, body, level, link }) =>
+      this.toasts.show(title, body, level, link),
     );
     inject(DestroyRef).onDestroy(stop);
     // An open dialog hides the application's root from screen readers, and all that is in it.

@@ -5,6 +5,7 @@ import type { SyncCollectionId, SyncStatus } from '#shared/channels/sync';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IpcClient } from '../../../services/ipc-client';
+import { SyncStatusService } from '../../../services/sync-status';
 import { ToastService } from '../../../services/toast';
 import { CONFLICT_QUESTIONS, type ConflictSide, collectionLabel } from './sync-texts';
 
@@ -14,27 +15,19 @@ export class AutoSync {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
   private readonly confirm = inject(ConfirmService);
-  private readonly latest = signal<SyncStatus | undefined>(undefined);
+  private readonly latest = inject(SyncStatusService);
   private readonly working = signal(false);
 
   /** Undefined until it is known. */
-  readonly status = this.latest.asReadonly();
+  readonly status = this.latest.status;
   readonly busy = this.working.asReadonly();
 
   constructor() {
-    const stops = [
-      this.ipc.on(IPC_EVENTS.syncStatusChanged, (status) => this.latest.set(status)),
-      this.ipc.on(IPC_EVENTS.syncApplied, ({ isLocal }) => {
-        if (isLocal) return;
-        this.toasts.success('Profile updated', 'Data from another device has been restored.');
-      }),
-    ];
-    inject(DestroyRef).onDestroy(() => stops.forEach((stop) => stop()));
-    // Without an answer, the next event tells.
-    this.ipc.invoke(IPC.sync.status).then(
-      (status) => this.latest.set(status),
-      () => undefined,
-    );
+    const stop = this.ipc.on(IPC_EVENTS.syncApplied, ({ isLocal }) => {
+      if (isLocal) return;
+      this.toasts.success('Profile updated', 'Data from another device has been restored.');
+    });
+    inject(DestroyRef).onDestroy(stop);
   }
 
   async setEnabled(enabled: boolean): Promise<void> {
