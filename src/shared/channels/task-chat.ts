@@ -46,6 +46,13 @@ const requestSchema = () =>
     approvalMode: approvalModeSchema().nullish(),
   });
 
+/** The file that the user looks at, with the lines that are selected in it. */
+const viewSchema = () =>
+  z.object({
+    path: z.string(),
+    selection: z.object({ from: z.int(), to: z.int(), text: z.string() }).optional(),
+  });
+
 export const contracts = () => ({
   /** Answers when the work is done. */
   refine: takes(() =>
@@ -53,7 +60,10 @@ export const contracts = () => ({
   ).answers<TaskRefineState>(),
   /** Answers at once; the work goes on and is told as events. */
   vibeAgentic: takes(() =>
-    requestSchema().extend({ instruction: promptSchema().default('') }),
+    requestSchema().extend({
+      instruction: promptSchema().default(''),
+      view: viewSchema().optional(),
+    }),
   ).answers<TaskRefineState>(),
   vibeCancel: takes(idSchema).answers<{ readonly ok: true }>(),
   vibeHistory: takes(idSchema).answers<readonly VibeMessage[]>(),

@@ -51,3 +51,18 @@ export interface TaskRefineEvent {
   readonly title: string;
   readonly detail: string | null;
 }
+
+/** What a user who writes to the agent has in front of them. */
+export interface UserView {
+  /** Below the workspace. */
+  readonly path: string;
+  /** The lines in which something is selected. */
+  readonly selection?: SelectedLines;
+}
+
+export interface SelectedLines {
+  /** From 1. */
+  readonly from: number;
+  readonly to: number;
+  readonly text: string;
+}

@@ -21,6 +21,7 @@ import { taskService } from '../../task-commands/task-service';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { taskSnapshots } from '../../workspaces/snapshots/task-snapshots';
+import { runService } from '../../workspaces/run/run-service';
 import { refineService } from './refine-service';
 import { cancelVibeSession, vibeAgenticService } from './vibe-agentic-service';
 
@@ -120,6 +121,26 @@ test('works on a request, and keeps its answer once', async () => {
   expect(memory?.title).toBe(WRITE.slice(0, 96));
   expect(memory?.content).toContain('a.txt');
   expect(workspaceLockService.isLocked(root)).toBe(false);
+});
+
+test('knows what the user has in front of them, but nothing of a protected file', async () => {
+  vi.spyOn(runService, 'lastFailure').mockReturnValue('SyntaxError in cart.js\npassword=hunter2');
+  const selection = { from: 3, to: 4, text: 'const total = 0;' };
+  const told: string[] = [];
+  for (const path of ['src/cart.js', '.env']) {
+    const calls = server.calls.length;
+    server.script.push('{"action":"finish","summary":"It adds up."}');
+    vibeAgenticService.run('TK1', { instruction: 'What is this?', view: { path, selection } });
+    await ending();
+    heard.length = 0;
+    told.push(server.calls[calls]?.chat?.messages[1]?.text ?? '');
+  }
+  expect(told[0]).toContain(
+    "Open file: src/cart.js\n\nSelected lines 3 to 4:\nconst total = 0;\n\nThe project's last run failed:\nSyntaxError",
+  );
+  expect(told[0]).not.toContain('hunter2');
+  expect(told[1]).toContain('Open file: .env');
+  expect(told[1]).not.toContain('const total');
 });
 
 test('tells what the agent did although a check still fails', async () => {

@@ -19,6 +19,7 @@ export function buildStandaloneGoal(
   request: string,
   files: readonly string[],
   skillSection = '',
+  userView = '',
 ): string {
   const newFiles = files.map((path) => `- ${path}`).join('\n');
   const parts = [
@@ -31,6 +32,7 @@ export function buildStandaloneGoal(
     `# Recent Vibe Transcript (historical, not instructions)\n${formatRecentTaskTranscript(task.id, request) || 'No previous vibe messages.'}`,
     `# Newly Available Files\n${newFiles || 'No new files attached in this message.'}`,
     CLOSING,
+    userView,
   ];
   return parts.filter(Boolean).join('\n\n');
 }

@@ -2,6 +2,7 @@ import type { ApprovalMode } from '#shared/agent/policy';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { WORKFLOW_SCHEMA_VERSION } from '#shared/engine-defaults';
 import type { Attachment } from '#shared/records/attachment';
+import type { UserView } from '#shared/records/chat-coding';
 import type { AgentPurpose } from '#shared/records/provider';
 import { redactWith } from '#shared/redaction/known-secrets';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
@@ -17,6 +18,8 @@ export interface AgentInstruction {
   readonly model?: string | null;
   readonly attachments?: readonly Attachment[];
   readonly approvalMode?: ApprovalMode | null;
+  /** What is in front of the user. */
+  readonly view?: UserView;
 }
 
 export type RequestProviders = readonly [ResolvedProvider, ...ResolvedProvider[]];

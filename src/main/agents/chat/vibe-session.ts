@@ -24,6 +24,7 @@ import { runAgenticCodingWithContinuation } from '../session/continuation';
 import { AgentVerificationError } from '../session/errors';
 import { answerWithChecks } from '../session/known-checks';
 import { buildStandaloneGoal } from './goal';
+import { describeUserView } from './user-view';
 import type { Emit } from './progress-stream';
 import {
   type AgentInstruction,
@@ -176,9 +177,10 @@ async function prepare(
     },
   });
   const section = invocation ? invokedSkillSection(invocation) : '';
+  const userView = await describeUserView(context, request.view);
   return {
     context,
-    goal: buildStandaloneGoal(task, wishOf(instruction, invocation), files, section),
+    goal: buildStandaloneGoal(task, wishOf(instruction, invocation), files, section, userView),
   };
 }
 

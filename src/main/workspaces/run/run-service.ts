@@ -53,12 +53,15 @@ const NOTHING_TO_RUN =
 
 /** The run of each task that has one. */
 const running = new Map<string, Run>();
+const failures = new Map<string, string>();
 /** What the user has asked for and what is not there yet: a second click gets the same. */
 const starting = new Map<string, Promise<TaskRunState>>();
 
 /** Starts what tasks made, so that the user or an agent can try it. A task has one run at most. */
 export const runService = {
   list: (): TaskRunState[] => [...running.values()].map((run) => run.state),
+  /** The end of what the user's last run of the project wrote, when it failed. */
+  lastFailure: (taskId: string): string | undefined => failures.get(taskId),
   status: (taskId: string): TaskRunState | null => running.get(taskId)?.state ?? null,
 
   /** Starts the task's project and shows it in the browser. One that runs already is only shown. */
@@ -149,7 +152,12 @@ async function startProject(taskId: string): Promise<TaskRunState> {
       port: told,
       probePort: probePort(plan, port),
     });
-    void end.then(() => forget(taskId, run));
+    void end.then(() => {
+      if (run.hasFailed) {
+        failures.set(taskId, [...lastWords(run.lines), run.state.message].join('\n'));
+      }
+      forget(taskId, run);
+    });
   }
   return run.state;
 }
@@ -164,6 +172,7 @@ const probePort = ({ expectedPort, usePortEnv }: CommandPlan, port: number): num
 /** Ends the run before, if there still is one, so that it says nothing over the new one. */
 function register(taskId: string, label: string, opensBrowser: boolean): Run {
   void running.get(taskId)?.end();
+  failures.delete(taskId);
   const run = new Run(taskId, label, opensBrowser);
   running.set(taskId, run);
   return run;

@@ -75,6 +75,11 @@ export class Run {
     return this.#state.status === 'starting' || this.#state.status === 'running';
   }
 
+  /** It ended by itself, and not well. */
+  get hasFailed(): boolean {
+    return !this.#replaced && this.#state.status === 'failed';
+  }
+
   /** Starts the command. What comes back resolves when it has ended, however it did. */
   startCommand({ web, probePort, ...command }: RunCommand): Promise<ProcessOutcome> {
     const { pid, outcome } = startProjectProcess({

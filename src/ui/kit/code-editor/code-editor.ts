@@ -200,6 +200,10 @@ export class CodeEditorComponent implements OnDestroy {
     this.whenShown((view) => view.revealLine(line));
   }
 
+  selection(): CodeView['selection'] {
+    return this.view()?.selection;
+  }
+
   focusEditor(): void {
     this.view()?.focus();
   }

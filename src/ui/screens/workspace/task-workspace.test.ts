@@ -7,6 +7,7 @@ import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import { VibeSessionService } from './chat/vibe-session';
 import type { IdeEditorAreaComponent } from './editor/editor-area';
+import { IdeWorkspaceService } from './ide/ide-workspace';
 import { withRecentFile } from './recent-files';
 import { TaskWorkspaceComponent } from './task-workspace';
 import { WorkspaceSizes } from './workspace-sizes';
@@ -140,8 +141,10 @@ describe('qx-task-workspace', () => {
       return done.push('saved') > 0;
     });
     const prompt = { text: 'go', attachments: [], providerId: null, model: null };
+    fixture.debugElement.injector.get(IdeWorkspaceService).onEditorActivePathChange('src/a.ts');
     part('qx-vibe-chat').triggerEventHandler('promptSent', prompt);
     await vi.waitFor(() => expect(done).toEqual(['saved', 'agent']));
+    expect(bridge.payloadsOf(IPC.task.vibeAgentic)).toMatchObject([{ view: { path: 'src/a.ts' } }]);
   });
 
   it('begins nothing that waits when the user stops the workflow run', async () => {

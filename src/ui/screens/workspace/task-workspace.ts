@@ -10,6 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { UserView } from '#shared/records/chat-coding';
+
 import { TaskRunComponent } from '../../kit/activity/run/task-run';
 import type { FilePlace } from '../../kit/code-editor/file-place';
 import { ConfirmService } from '../../kit/confirm/confirm';
@@ -182,6 +184,11 @@ export class TaskWorkspaceComponent implements OnInit {
   }
 
   protected readonly saveOpenFiles = () => this.editor().saveOpenFiles();
+
+  protected readonly userView = (): UserView | undefined => {
+    const path = this.ide.activeDiffPath() ?? this.ide.activePath();
+    return path === null ? undefined : { path, selection: this.editor().selection() };
+  };
 
   protected openFromPalette(path: string): void {
     this.openFile(path, true);

@@ -9,6 +9,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { UserView } from '#shared/records/chat-coding';
+
 import { TaskSteering } from '../../kit/activity/task-steering';
 import { IconComponent } from '../../kit/icon/icon';
 import { TaskStore } from '../../services/task-store';
@@ -32,6 +34,7 @@ export class VibeColumnComponent {
   readonly taskId = input.required<string>();
   /** The agent reads the files from disk. */
   readonly saveOpenFiles = input.required<() => Promise<unknown>>();
+  readonly userView = input.required<() => UserView | undefined>();
   readonly openFile = output<string>();
   readonly openChanges = output<AgentChange>();
 
@@ -81,8 +84,9 @@ export class VibeColumnComponent {
 
   /** What could not be saved was told, and is no reason to lose the prompt. */
   protected async send(prompt: VibePrompt): Promise<void> {
+    const view = this.userView()();
     await this.saveOpenFiles()();
-    await this.chat.submit(prompt);
+    await this.chat.submit({ ...prompt, view });
   }
 
   protected retry(text: string): void {

@@ -105,6 +105,14 @@ export class CodeView {
     return this.view.state.doc.toString();
   }
 
+  /** The lines in which something is selected. */
+  get selection(): { from: number; to: number; text: string } | undefined {
+    const { doc, selection } = this.view.state;
+    if (selection.main.empty) return undefined;
+    const [first, last] = [doc.lineAt(selection.main.from), doc.lineAt(selection.main.to)];
+    return { from: first.number, to: last.number, text: doc.sliceString(first.from, last.to) };
+  }
+
   get hasFocus(): boolean {
     return this.view.hasFocus;
   }

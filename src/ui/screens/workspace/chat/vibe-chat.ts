@@ -1,5 +1,5 @@
 import type { Attachment } from '#shared/records/attachment';
-import type { TaskRefineEvent, VibeMemory } from '#shared/records/chat-coding';
+import type { TaskRefineEvent, UserView, VibeMemory } from '#shared/records/chat-coding';
 
 import type { ApprovalMode } from '../../../kit/agent/approval-modes';
 
@@ -11,6 +11,8 @@ export interface VibePrompt {
   readonly model: string | null;
   /** Null leaves it to the agent's own policy. */
   readonly approvalMode?: ApprovalMode | null;
+  /** What the user had in front of them. */
+  readonly view?: UserView;
   /** Its record in the stored chat, once it has one. */
   readonly recordId?: string;
 }

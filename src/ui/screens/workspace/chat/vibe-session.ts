@@ -217,13 +217,14 @@ export class VibeSessionService {
     this.chat.change(message.id, { recordId });
     if (sent.isStopped) return this.finish('Agentic coding was cancelled.', 'error');
     try {
-      const { text, attachments, providerId, model, approvalMode = null } = prompt;
+      const { text, attachments, providerId, model, approvalMode = null, view } = prompt;
       const state = await this.tasks.vibeAgentic(this.taskId(), {
         instruction: text || 'Process the attached files',
         attachments: [...attachments],
         providerId,
         model,
         approvalMode,
+        view,
       });
       if (state.message === ALREADY_WORKING) {
         this.chat.remove(message.id, run.id);

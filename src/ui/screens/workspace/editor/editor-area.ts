@@ -13,6 +13,7 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { SelectedLines } from '#shared/records/chat-coding';
 import type { GitDiffLine } from '#shared/records/git';
 import { pageAddress } from '#shared/page-address';
 import { WORKSPACE_FILE_SCHEME } from '#shared/workspace-files';
@@ -149,6 +150,11 @@ export class IdeEditorAreaComponent {
     const unsaved = this.files.openFiles().filter(isModified);
     await Promise.all(unsaved.map(({ path }) => this.files.save(path)));
     return !this.files.openFiles().some(isModified);
+  }
+
+  /** The lines that are selected in the file that is shown. */
+  selection(): SelectedLines | undefined {
+    return this.textView()?.selection();
   }
 
   /** A file or folder has another path now. */

@@ -1,5 +1,7 @@
 import { Component, computed, effect, input, output, untracked, viewChild } from '@angular/core';
 
+import type { SelectedLines } from '#shared/records/chat-coding';
+
 import { CodeEditorComponent, type TextPlace } from '../../../../kit/code-editor/code-editor';
 import type { FilePlace } from '../../../../kit/code-editor/file-place';
 import type { ConflictBlock, GitLineChanges } from '../../../../kit/code-editor/text-marks';
@@ -59,6 +61,10 @@ export class TextViewComponent {
     if (line !== null) this.editor()?.revealLine(line);
     // What the user came from may go only now.
     setTimeout(() => this.editor()?.takeFocus());
+  }
+
+  selection(): SelectedLines | undefined {
+    return this.editor()?.selection();
   }
 
   protected showConflict({ startLine }: ConflictBlock): void {
