@@ -11,12 +11,23 @@ const answers = answersFor(workflow, {
   'marketplace:publicationInfo': () => null,
 });
 
-const open = (page) => page.getByRole('button', { name: 'Publish' }).click();
+const open = async (page) => {
+  await page.getByRole('button', { name: 'More' }).first().click();
+  await page.getByRole('menuitem', { name: 'Publish' }).click();
+};
 
 export const address = '/workflows/look/edit';
 
 export const looks = {
   first: { answers, act: open },
+  keys: {
+    answers: {
+      ...answers,
+      'workflow:marketplaceBundle': () =>
+        '{"inputs":{"url":"https://a.example?api_key=[enter your own key]","authToken":"[enter your own key]"}}',
+    },
+    act: open,
+  },
   again: {
     answers: {
       ...answers,

@@ -132,7 +132,11 @@ const RESULT = `# Invoice 2027-118
 Total: **1,100.00**, due on April 4.
 `;
 const documents = () => [
-  { path: 'invoice.md', content: RESULT, format: 'markdown' },
+  {
+    path: 'invoice.md',
+    content: `${RESULT}\n\n![Chart](https://charts.example/1.png)`,
+    format: 'markdown',
+  },
   { path: 'order.json', content: '{"items":2}', format: 'json' },
 ];
 const full = list(1000);

@@ -20,6 +20,8 @@ export const isOpen = (order: Order): boolean => /^open-\\d+$/.test(order.id);
 `;
 const README = `# Shop
 
+![Build](https://badges.example/shop.svg)
+
 Sells **things** to people, with \`orders\` and *baskets*.
 
 ## Start
