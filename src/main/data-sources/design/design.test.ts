@@ -22,6 +22,7 @@ import { closeAllSessions } from '../session-pool';
 import { applyDatabaseDesign } from './apply-design';
 import { designIdentifier, normalizeDatabaseDesign } from './normalize-design';
 import { proposeDatabaseDesign } from './propose-design';
+import { withSampleRowsToppedUp } from './sample-rows';
 
 // Measuring models in the background would take answers from the script.
 vi.mock('../../providers/classification/classification-queue');
@@ -131,6 +132,15 @@ it('has a model design a new database, then more for it, and builds both', async
   await expect(design('More')).rejects.toThrow('The agent proposed no tables');
   sources.upsert({ id, name: 'Work', engine: 'sqlite', filePath: join(folder, 'work.sqlite') });
   await expect(applyDatabaseDesign(id, first.design)).rejects.toThrow('"Work" is read-only');
+});
+
+it('completes short tables with what the model wrote', () => {
+  const key = { name: 'id', type: 'integer', primaryKey: true } as const;
+  const name = { name: 'name', type: 'string', nullable: false } as const;
+  const given = ['Emma', 'Noah'].map((value, index) => ({ id: index + 1, name: value }));
+  const rows = withSampleRowsToppedUp({ name: 'pupils', columns: [key, name] }, given, new Map());
+  expect(rows).toHaveLength(14);
+  expect(new Set(rows.map((row) => row.name))).toEqual(new Set(['Emma', 'Noah']));
 });
 
 const SERVERS = [

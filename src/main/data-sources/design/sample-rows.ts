@@ -197,12 +197,15 @@ function madeUp(column: PortableColumn, place: Place): SampleValue {
   if (PERSON.test(name) && PEOPLE.test(table.name)) {
     return `${pick(GIVEN_NAMES)} ${pick(FAMILY_NAMES)}`;
   }
+  // Among pupils or dishes, words about software would look like a mistake.
+  const again = pick(known);
+  if (again !== undefined && !/url|link|website/.test(name)) return again;
   if (/title|name|subject|summary/.test(name)) return `${pick(VERBS)} ${pick(SUBJECTS)}`;
   if (/description|notes|body|comment|details/.test(name)) {
     return `Follow-up on ${pick(SUBJECTS)} for the team.`;
   }
   if (/url|link|website/.test(name)) return `https://example.com/${table.name}/${number}`;
-  return pick(known) ?? (nullable ? null : `${table.name} ${number}`);
+  return nullable ? null : `${table.name} ${number}`;
 }
 
 /** The same numbers for the same name, between 0 and 1. */
