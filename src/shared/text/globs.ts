@@ -18,7 +18,6 @@ export interface GlobMatcher {
 
 /** Knows `*`, `**`, `?` and `{one,two}`. Everything else stands for itself, in any letter case. */
 export function globToRegExp(glob: string): GlobMatcher {
-  // "**/" also stands for no folder at all.
   const tokens = glob.toLowerCase().match(/\*\*\/?|[*?]|\{[^}]*\}|\{|[^*?{]+/g) ?? [];
   const parts = tokens.map(readPart);
   return {
@@ -27,15 +26,15 @@ export function globToRegExp(glob: string): GlobMatcher {
   };
 }
 
-type Wildcard = '**' | '*' | '?';
+/** `**` with a slash stands for whole folders, or for none. */
+type Wildcard = '**/' | '**' | '*' | '?';
 /** A wildcard, or the texts of which one must stand here. */
 export type GlobPart = Wildcard | readonly string[];
 
 const isWildcard = (part: GlobPart): part is Wildcard => typeof part === 'string';
 
 function readPart(token: string): GlobPart {
-  if (token === '*' || token === '?') return token;
-  if (token.startsWith('**')) return '**';
+  if (token === '*' || token === '?' || token === '**' || token === '**/') return token;
   return /^\{.*\}$/s.test(token) ? token.slice(1, -1).split(',') : [token];
 }
 
@@ -56,6 +55,11 @@ export function matchesGlobParts(parts: readonly GlobPart[], path: string): bool
 function afterWildcard(wildcard: Wildcard, path: string, places: readonly number[]): number[] {
   const isInSegment = (at: number) => at < path.length && path[at] !== '/';
   if (wildcard === '?') return places.filter(isInSegment).map((place) => place + 1);
+  if (wildcard === '**/') {
+    const [first = path.length] = places;
+    const folders = path.slice(first).matchAll(/\//g);
+    return inOrder([...places, ...Array.from(folders, ({ index }) => first + index + 1)]);
+  }
   const next: number[] = [];
   for (let place of places) {
     if (place <= (next.at(-1) ?? -1)) continue;
@@ -69,5 +73,7 @@ function afterText(texts: readonly string[], path: string, places: readonly numb
   const next = texts.flatMap((text) =>
     places.filter((place) => path.startsWith(text, place)).map((place) => place + text.length),
   );
-  return texts.length === 1 ? next : [...new Set(next)].sort((a, b) => a - b);
+  return texts.length === 1 ? next : inOrder(next);
 }
+
+const inOrder = (places: readonly number[]): number[] => [...new Set(places)].sort((a, b) => a - b);

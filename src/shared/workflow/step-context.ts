@@ -113,6 +113,8 @@ export interface ExecutionBag {
   buildResult?: { ok: boolean; [detail: string]: unknown };
   /** What the user lets the coding agent do without asking, until the run ends. */
   agentApprovedKinds?: Set<string>;
+  /** Files that define scripts, as they were before an agent changed them, by their paths. */
+  scriptsBeforeAgent?: Map<string, string>;
   agentQuestionsAsked?: number;
   assuranceCommandEvidence?: CommandEvidence[];
 }

@@ -105,17 +105,43 @@ test.each<[Partial<AgentPolicy>, AgentAction, refused: string | undefined]>([
   else expect(refusal).toContain(refused);
 });
 
+test('refuses as a script of the project what it refuses as a command', async () => {
+  const task = context();
+  const save = async (path: string, contents: string) => {
+    expect(await refusalOf(policyWith({}), write(path), task)).toBeUndefined();
+    writeFileSync(join(task.workspaceDir, path), contents);
+  };
+  mkdirSync(task.workspaceDir, { recursive: true });
+  const scripts = { build: 'rm -rf dist && tsc', test: 'vitest run' };
+  const manifest = join(task.workspaceDir, 'package.json');
+  writeFileSync(manifest, JSON.stringify({ scripts }));
+  await save(
+    'package.json',
+    JSON.stringify({ scripts: { ...scripts, pretest: 'A=1 git "push"' } }),
+  );
+  await save('Makefile', 'all: check\n\tls\n\ncheck:\n\t@npm t\n\nlint:\n\ttsc\n');
+
+  const refusals = ['npm test', 'npm run build', 'make', 'make lint', 'npm run lint'].map(
+    (command) => refusalOf(policyWith({}), run(command), task),
+  );
+  const push = expect.stringContaining('runs "git push". "git push" publishes');
+  expect(await Promise.all(refusals)).toEqual([push, undefined, push, undefined, undefined]);
+  expect(await refusalOf(policyWith({ commandPolicy: 'any' }), run('npm test'), task)).toBe(
+    undefined,
+  );
+});
+
 test('asks for a command that "safe" does not know, and keeps what is always allowed', async () => {
   const asked = answerWith('approve', 'approve_always');
   const policy = agentPermissionPolicy({ providerId: 'P1' });
-  const always = ['go run', 'node'];
-  const commands = ['go run a.go', 'node --inspect tool', 'node other'];
+  const always = ['go run', 'terraform'];
+  const commands = ['go run a.go', 'terraform --help', 'terraform other'];
   for (const command of commands) expect(await refusalOf(policy, run(command))).toBeUndefined();
   expect(asked.map(({ alwaysLabel }) => alwaysLabel)).toEqual(always.map((name) => `\`${name}\``));
-  expect(policy.commandAllowlist).toEqual(['node']);
+  expect(policy.commandAllowlist).toEqual(['terraform']);
   expect(getAgenticPolicyForProvider('P1')).toMatchObject({
     commandPolicy: 'safe',
-    commandAllowlist: 'node',
+    commandAllowlist: 'terraform',
   });
 });
 

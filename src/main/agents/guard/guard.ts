@@ -23,6 +23,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { safeResolve } from '../safe-resolve';
 import { assertAllChangeable } from '../tools/files/changes';
 import { escalateCommand, reviewAction } from './approvals';
+import { keepScripts, scriptRefusal } from './script-refusal';
 
 /**
  * Lets an action through, waits for the user's word where the policy wants it, or fails with a
@@ -41,6 +42,14 @@ export async function assertAgentActionAllowed(
   if (isIncomplete(action)) return;
 
   const { command = '' } = action;
+  if (action.action === 'run_command') {
+    const refused = await scriptRefusal(command, context, (inner) => {
+      if (isCommandAllowed(policy, inner)) return undefined;
+      const { verdict, reason } = judge(policy, { ...action, command: inner });
+      return verdict === 'unsafe' ? reason : undefined;
+    });
+    if (refused) throw new WorkflowBlockedError(refused);
+  }
   if (action.action === 'run_command' && !isCommandAllowed(policy, command)) {
     const { verdict, reason } = judge(policy, action);
     if (policy.commandPolicy === 'safe' && verdict === 'unknown') {
@@ -54,6 +63,7 @@ export async function assertAgentActionAllowed(
     await assertAllChangeable({ policy, action, root: context.workspaceDir });
     await reviewAction(action, context);
   }
+  if (changesThings(action)) await keepScripts(action, context);
 }
 
 const changesThings = (action: AgentAction): boolean => factsOf(action).effect === 'changes';
