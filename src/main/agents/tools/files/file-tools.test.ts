@@ -49,7 +49,7 @@ test.each<[action: AgentAction, files: Files, observation: string | RegExp]>([
   [
     { action: 'search', query: 'FOO' },
     { 'a.ts': 'x\n  foo()', 'a.bin': 'foo', 'dist/a.ts': 'foo', '.env': 'foo', 'b/.env': 'foo' },
-    'a.ts:2: foo()\nb/.env:1: foo',
+    'a.ts:2: foo()',
   ],
   [{ action: 'search', query: '/fo+/g' }, { 'a.ts': 'FOO' }, 'a.ts:1: FOO'],
   [{ action: 'search', query: '/^foo/m' }, { 'a.ts': 'FOO' }, 'No matches for regex /^foo/m.'],
