@@ -8,6 +8,8 @@ export interface NotificationMessage {
   readonly level: 'info' | 'success' | 'warning' | 'error';
   /** Where the user can do something about it. Only notices in a window have room for it. */
   readonly link?: PageLink;
+  /** Title and body where their author may have written marks of Slack, such as a call to a channel. */
+  readonly forSlack?: { readonly title: string; readonly body: string };
 }
 
 export interface PageLink {

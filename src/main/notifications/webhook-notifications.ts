@@ -1,5 +1,6 @@
 import type { NotificationMessage } from '#shared/notification-channels';
 import type { WebhookProvider } from '#shared/settings/notification-accounts';
+import { slackEscape } from '#shared/templates/value-places';
 
 import { safeOutboundFetch } from '#node/network/safe-outbound-fetch';
 import { withinTime } from '#node/within-time';
@@ -66,9 +67,13 @@ async function postWebhook(
 
 export function webhookPayload(
   type: WebhookProvider['type'],
-  { title, body, level }: NotificationMessage,
+  { title, body, level, forSlack }: NotificationMessage,
 ): object {
   const { marker, color } = LEVELS[level];
+  if (type === 'slack') {
+    const marked = forSlack ?? { title: slackEscape(title), body: slackEscape(body) };
+    return { text: `[${marker}] *${marked.title}*\n${marked.body}` };
+  }
   if (type !== 'teams') return { text: `[${marker}] *${title}*\n${body}` };
   return {
     '@type': 'MessageCard',

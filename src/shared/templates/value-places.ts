@@ -154,6 +154,16 @@ export function inAddress(): ValuePlace {
   };
 }
 
+/** Slack reads these as the beginning of a link or of a call to everybody. */
+export const slackEscape = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+/** A message to Slack: its author may write such marks, and no value can. */
+export const inSlack: ValuePlace = {
+  text: (written) => written,
+  value: (value) => slackEscape(renderedText(value)),
+};
+
 /** The fields of a form, as in "a=1&b=2". A value that comes first may be all of them. */
 export function inFormFields(): ValuePlace {
   let hasOwnText = false;

@@ -1,5 +1,6 @@
 import { NonRetryableError } from '#shared/errors';
 import { NOTIFICATION_CHANNELS } from '#shared/notification-channels';
+import { inSlack, slackEscape } from '#shared/templates/value-places';
 
 import { notificationService } from '../../notifications/notification-service';
 import type { StepHandler } from '../../step-kit/step-handler';
@@ -29,10 +30,15 @@ export const handler: StepHandler = {
       if (issues.length > 0) throw new NonRetryableError(issues.join(' '));
     }
 
+    const body = `Workflow "${name}" notification`;
     const message = {
       title: inputs.text('title') || name,
-      body: inputs.text('message') || `Workflow "${name}" notification`,
+      body: inputs.text('message') || body,
       level,
+      forSlack: {
+        title: inputs.placed('title', inSlack) || slackEscape(name),
+        body: inputs.placed('message', inSlack) || slackEscape(body),
+      },
     };
     await notificationService.dispatch(channels, message, { targetIds, failOnError: true });
     const where = targetIds.length > 0 ? targetIds : channels;
