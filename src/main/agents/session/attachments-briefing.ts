@@ -27,6 +27,7 @@ export function attachmentsBriefing({ bag, workspaceDir }: StepContext): string 
   return [
     '',
     "# Attached files (provided by the user — already saved in the workspace; use them, don't invent placeholders)",
+    'Git leaves this folder out: copy what the project itself needs to where it belongs.',
     ...entries,
   ].join('\n');
 }

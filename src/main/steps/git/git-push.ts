@@ -1,9 +1,20 @@
 import type { SimpleGit } from 'simple-git';
 
-import { asOperand, commitStaged, currentBranch, headCommit, succeeds } from '#node/git/repository';
+import { pathTest } from '#shared/agent/path-patterns';
+import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
+import { counted } from '#shared/text/counted';
+
+import {
+  asOperand,
+  commitStaged,
+  currentBranch,
+  headCommit,
+  openRepository,
+  succeeds,
+} from '#node/git/repository';
 
 import { stepResultKey } from '../../step-kit/result-keys';
-import { failIfCancelled } from '../../step-kit/run-turn';
+import { failIfCancelled, tellLeftOut } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { ownCommits } from '../../webhook/deliveries/own-commits';
 import { reachKnownRemote } from '../../workspaces/git/kept-login';
@@ -21,7 +32,7 @@ import {
 export const handler: StepHandler = {
   type: 'GIT_PUSH',
   async execute(step, context) {
-    const { bag, log, task } = context;
+    const { bag, log, signal, task } = context;
     const { inputs, folder, git, remote, call } = openWorkflowRepository(
       step,
       context,
@@ -48,7 +59,18 @@ export const handler: StepHandler = {
       await stagePaths(git, paths, waiting !== undefined);
     } else {
       log.info('Staging all repository changes, including new and deleted files...');
-      await git.raw('add', '--all');
+      const secret = await newProtectedFiles(git);
+      const but = secret.map((path) => `:(exclude,literal)${path}`);
+      // Here, patterns are meant.
+      const selective = openRepository(folder, WORKFLOW_GIT_TIMEOUT_MS, { signal });
+      await selective.raw('add', '--all', ...(but.length > 0 ? ['--', '.', ...but] : []));
+      if (secret.length > 0) {
+        const names = `${counted(secret.length, 'new file')}: ${secret.slice(0, 10).join(', ')}`;
+        tellLeftOut(
+          context,
+          `Not committed, because such files hold keys and passwords: ${names}. Commit what belongs to the project yourself.`,
+        );
+      }
     }
     const staged = await stagedFiles(git);
     const files = staged.length > 0 ? staged : waiting;
@@ -104,6 +126,16 @@ async function waitingFiles(git: SimpleGit, remote: string): Promise<string[] | 
   const range = ['HEAD', '--not', `--glob=${known}`];
   const names = await git.raw('log', '--format=', '--name-only', '-z', ...range);
   return [...new Set(names.split('\0').filter(Boolean))];
+}
+
+/** Examples of settings are made to be shared. */
+const IS_EXAMPLE = /\.(?:example|sample|template|dist)$/i;
+
+/** Files under protected paths that the repository doesn't follow, and that nobody told it to ignore. */
+async function newProtectedFiles(git: SimpleGit): Promise<string[]> {
+  const output = await git.raw('ls-files', '--others', '--exclude-standard', '-z');
+  const isProtected = pathTest(DEFAULT_PROTECTED_PATHS);
+  return output.split('\0').filter((path) => isProtected(path) && !IS_EXAMPLE.test(path));
 }
 
 /** Stages the paths. One that an earlier attempt committed as deleted is unknown by now. */

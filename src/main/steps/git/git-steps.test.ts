@@ -58,6 +58,16 @@ test('what the agent changed arrives as one commit, also when the first push is 
   expect(await run.step('GIT_PUSH', toReview)).toMatchObject({ gitPush: { skipped: true } });
 });
 
+test('new files with keys stay here, examples of them do not', async () => {
+  await run.clone();
+  const names = ['api/.env', 'api/.env.example', 'ä/server.key', 'a.txt'];
+  for (const name of names) run.write(`project/${name}`, 'x');
+  expect(await run.step('GIT_PUSH', LOGIN)).toMatchObject({
+    gitPush: { pushed: true, files: ['a.txt', 'api/.env.example'] },
+  });
+  expect(run.context.lines.join('\n')).toContain('passwords: 2 new files: api/.env, ä/server.key');
+});
+
 test('a clone takes nothing from the user, and what is there can be reused', async () => {
   const theirFolder = mkdtempSync(join(tmpdir(), 'orvane-user-'));
   onTestFinished(() => rmSync(theirFolder, { recursive: true }));

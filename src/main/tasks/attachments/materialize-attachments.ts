@@ -1,7 +1,8 @@
-import { mkdir } from 'node:fs/promises';
-import { basename, parse } from 'node:path';
+import { mkdir, readFile } from 'node:fs/promises';
+import { basename, dirname, parse, resolve } from 'node:path';
 
 import { replaceFile } from '#node/files/replace-file';
+import { runGit } from '#node/git/run-git';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
@@ -58,7 +59,33 @@ export async function materializeAttachments(
       logger.warn('Could not save an attachment in the workspace', { filePath, error });
     }
   }
+  await keepOutOfCommits(workspaceDir, saved).catch((error: unknown) =>
+    logger.info('The attachments are not named to git', { workspaceDir, error }),
+  );
   return saved;
+}
+
+/** What somebody attached is for the agent, and not for the others who share the repository. */
+async function keepOutOfCommits(
+  folder: string,
+  saved: readonly MaterializedAttachment[],
+): Promise<void> {
+  // The workspace may be a folder of a larger repository.
+  const env = { GIT_CEILING_DIRECTORIES: '' };
+  const asked = ['rev-parse', '--show-prefix', '--git-path', 'info/exclude'];
+  const output = await runGit(folder, asked, { env }).catch(() => undefined);
+  if (output === undefined) return;
+  const [prefix = '', exclude = ''] = output.split('\n');
+  const file = resolve(folder, exclude);
+  const written = await readFile(file, 'utf8').catch(() => '');
+  const place = `/${prefix.replace(/[\\*?[\]]/g, String.raw`\$&`)}`;
+  const rules = saved.flatMap(({ filePath }) => [filePath, textPathOf(filePath)]);
+  const known = new Set(written.split(/\r?\n/));
+  const missing = rules.map((path) => place + path).filter((rule) => !known.has(rule));
+  if (missing.length === 0) return;
+  await mkdir(dirname(file), { recursive: true });
+  const start = written && !written.endsWith('\n') ? `${written}\n` : written;
+  await replaceFile(file, `${start}${missing.join('\n')}\n`);
 }
 
 /** Where the text that belongs to a saved attachment goes. */

@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { execSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -75,6 +84,23 @@ it('gives every file a name of its own, on systems that ignore letter case too',
     '.env',
   ]);
   expect(readdirSync(join(workspace, 'attachments'))).toHaveLength(names.length);
+});
+
+it('keeps attachments out of what the user commits', async () => {
+  const git = (command: string) =>
+    execSync(`git ${command}`, { cwd: workspace, encoding: 'utf8' }).trim();
+  git('init -q');
+  const app = join(workspace, 'apps/[a] b');
+  mkdirSync(app, { recursive: true });
+  for (const name of ['salaries.csv', 'salaries.csv', 'more.csv']) {
+    await materializeAttachments(app, [file(name)]);
+  }
+  writeFileSync(join(app, 'attachments/of-the-project.csv'), '');
+  expect(git('ls-files --others --exclude-standard')).toBe(
+    'apps/[a] b/attachments/of-the-project.csv',
+  );
+  const rules = readFileSync(join(workspace, '.git/info/exclude'), 'utf8');
+  expect(rules.match(/salaries\.csv$/gm)).toHaveLength(1);
 });
 
 it('writes no attachment out of the workspace', async () => {
