@@ -24,7 +24,7 @@ export function limitsOf({ type, min, max, minLength, maxLength }: AnyFormField)
   };
 }
 
-/** The limits of a field as rules for its value. One that can't be read holds nothing back. */
+/** The limits of a field, and what its type asks for, as rules for its value. One that can't be read holds nothing back. */
 export function limitRules(field: AnyFormField): ValidationRule[] {
   const { min, max, minLength, maxLength } = limitsOf(field);
   const { family, first, read } = fieldTypeFacts(field.type);
@@ -34,8 +34,12 @@ export function limitRules(field: AnyFormField): ValidationRule[] {
   if (isTime) rules.push(['date-min', min], ['date-max', max]);
   if (family === 'number') rules.push(['min', min], ['max', max]);
   if (isText) rules.push(['min-length', minLength], ['max-length', maxLength]);
-  return rules
+  const limits: ValidationRule[] = rules
     .filter(([, limit]) => !isEmptyValue(limit))
     .filter(([, limit]) => Number.isFinite(isTime ? dateTimeValue(limit) : numberOf(limit)))
     .map(([type, value]) => ({ id: type, type, value }));
+  // A rule of the field's own has its own message.
+  const isAddress =
+    field.type === 'email' && !field.validation?.some(({ type }) => type === 'email');
+  return isAddress ? [...limits, { id: 'email', type: 'email' }] : limits;
 }

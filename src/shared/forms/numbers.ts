@@ -14,3 +14,10 @@ export function numberOf(value: unknown): number {
 /** The value as a whole number, cut toward zero and held within the bounds. No number counts as 0. */
 export const clampInteger = (value: unknown, least: number, most: number): number =>
   Math.min(most, Math.max(least, Math.trunc(numberOf(value)) || 0));
+
+/** Rounded as on paper: a half goes up, also where its binary form lies a little below, as of 9.405. */
+export function roundedTo(number: number, decimals: number): number {
+  const [digits, exponent = '0'] = Math.abs(number).toPrecision(15).split('e');
+  const whole = Math.round(Number(`${digits}e${Number(exponent) + decimals}`));
+  return (Math.sign(number) * whole) / 10 ** decimals || 0;
+}

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 
-import { IPC_EVENTS } from '#shared/channels';
+import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { FormValues } from '#shared/forms/form-values';
 import type { AppDefinition } from '#shared/records/app';
 import type { Attachment } from '#shared/records/attachment';
@@ -24,6 +24,8 @@ export interface AppRunResult {
   readonly state: 'loading' | 'ready' | 'failed';
   /** The likeliest to be looked at first. */
   readonly documents: readonly TaskOutputDocument[];
+  /** What it made where none of that can be shown, such as a PDF. */
+  readonly files?: readonly string[];
 }
 
 /**
@@ -156,11 +158,17 @@ export class AppRunSessionService {
     const format = this.attached()?.previewFormat ?? 'auto';
     const [answer] = await Promise.allSettled([this.store.outputs(run.id, format)]);
     if (!isLatest()) return;
-    this.outcome.set(
-      answer.status === 'fulfilled'
-        ? { run, state: 'ready', documents: answer.value }
-        : { run, state: 'failed', documents: [] },
-    );
+    if (answer.status === 'rejected') {
+      return this.outcome.set({ run, state: 'failed', documents: [] });
+    }
+    const documents = answer.value;
+    const files = documents.length > 0 ? [] : await this.filesOf(run.id);
+    if (isLatest()) this.outcome.set({ run, state: 'ready', documents, files });
+  }
+
+  private async filesOf(id: string): Promise<string[]> {
+    const made = await this.ipc.invoke(IPC.task.files, { id }).catch(() => null);
+    return made?.files.map(({ file }) => file) ?? [];
   }
 }
 

@@ -3,12 +3,14 @@ import { readFile, stat } from 'node:fs/promises';
 import { replaceFile } from '#node/files/replace-file';
 import { messageOf } from '#shared/errors';
 import { countFormInputFields } from '#shared/forms/count-fields';
+import { allSteps } from '#shared/workflow/step-tree';
 import type { AppDefinition } from '#shared/records/app';
 
 import { desktop } from '../../../desktop/desktop';
 import { recordAudit } from '../../audit/audit';
 import { dialogParent } from '../../core/dialog-parent';
 import { createLogger } from '../../core/logger';
+import { databaseSourceService } from '../../data-sources/database-source-service';
 import { appService } from '../app-service';
 import { type AppBundle, installAppBundle, readAppBundle, writeAppBundle } from './app-bundle';
 
@@ -72,7 +74,19 @@ async function readJson(path: string): Promise<unknown> {
   }
 }
 
-async function agreesTo({ app, form, workflow, templates }: AppBundle): Promise<boolean> {
+/** Steps that ask a database which this computer doesn't know. */
+const stepsWithoutSource = ({ workflow, workflows }: AppBundle): string[] =>
+  [workflow, ...workflows]
+    .flatMap(({ steps }) => allSteps(steps))
+    .filter(({ inputs: { connectionId } }) => {
+      const isNamed = typeof connectionId === 'string' && connectionId !== '';
+      return isNamed && !databaseSourceService.get(connectionId);
+    })
+    .map(({ name }) => `"${name}"`);
+
+async function agreesTo(bundle: AppBundle): Promise<boolean> {
+  const { app, form, workflow, templates } = bundle;
+  const withoutSource = stepsWithoutSource(bundle);
   const fields = form && `${form.name} (${countFormInputFields(form.fields)} fields)`;
   const { button } = await desktop().dialogs.message(
     {
@@ -83,6 +97,11 @@ async function agreesTo({ app, form, workflow, templates }: AppBundle): Promise<
         `Workflow: ${workflow.name}`,
         `Form: ${fields ?? 'none'}`,
         `Templates: ${templates.length}`,
+        ...(withoutSource.length > 0
+          ? [
+              `Not on this computer: the data source of ${withoutSource.join(', ')}. Choose another one in the workflow before you run the app.`,
+            ]
+          : []),
       ].join('\n'),
       buttons: ['Import', 'Cancel'],
       defaultButton: 0,

@@ -43,7 +43,7 @@ export const signatureStudioWorkflow = () =>
     outputKey: 'signatureHtml',
     outputPath: 'signature.html',
     advice:
-      'The signature of **{{ fullName }}** is ready. Press **Copy** beside it, and paste it where your mail program keeps signatures.',
+      'The signature of **{{ fullName }}** is ready. Press **Copy** above the signature itself, and paste it where your mail program keeps signatures. The button under this answer copies only these words.',
   });
 
 const text = (
@@ -111,6 +111,7 @@ export const signatureStudioFormLayout = (): FormLayout => ({
   orientation: 'vertical',
   submitLabel: 'Generate signature',
   spacing: 'comfortable',
+  resultPanel: { title: 'Signature' },
   sections: [
     {
       id: 'details',

@@ -14,7 +14,7 @@ import {
   taskTrackerDashboard,
 } from './tracker-dashboards';
 
-const TASK_TRACKER_DASHBOARD_VERSION = 'v10';
+const TASK_TRACKER_DASHBOARD_VERSION = 'v11';
 const TASK_TRACKER_DASHBOARD_KEY = 'seed.taskTrackerDashboardVersion';
 const TASK_TRACKER_APPS_KEY = 'seed.taskTrackerAppsVersion';
 

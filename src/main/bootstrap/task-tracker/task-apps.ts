@@ -117,7 +117,11 @@ export const addTaskFormFields = (): AppFormField[] => [
 ];
 
 export const deleteTaskFormFields = (): AppFormField[] => [
-  half('member', 'Member', 'text', { required: true, readOnly: true }),
+  half('member', 'Member', 'text', {
+    required: true,
+    readOnly: true,
+    helpText: 'Filled in by "Delete", beside a task on the Task Tracker dashboard.',
+  }),
   half('task', 'Task', 'text', { required: true, readOnly: true }),
   formField('f-notice', 'notice', 'Gone for good', 'notice', {
     helpText:

@@ -1,7 +1,7 @@
 import { decodeText, detectText } from '#node/text-encoding';
 import { isTextLikeFile } from '#shared/attachment-kind';
 import { messageOf } from '#shared/errors';
-import type { Attachment } from '#shared/records/attachment';
+import { ATTACHMENT_LIMITS, type Attachment } from '#shared/records/attachment';
 import { startOf } from '#shared/text/start-of';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
@@ -9,8 +9,8 @@ import { workerPool } from '../../workers/worker-pool';
 
 /** What a prompt has of one file, unless it says otherwise. */
 export const MAX_EXTRACTED_CHARS = 16_000;
-/** Nobody reads more of a file. */
-const MAX_FILE_CHARS = 1_000_000;
+/** Steps get the whole text of every file that a task takes. Only tables may unfold to more. */
+const MAX_FILE_CHARS = ATTACHMENT_LIMITS.each;
 const MAX_SHEETS = 8;
 
 /** How the text of a PDF without any text begins. */

@@ -157,6 +157,12 @@ it('reads texts that came as bytes', async () => {
     ...inBase64('é'.repeat(200_000)),
   });
   expect(notes.textContent).toHaveLength(200_000);
+  const table = { ...file('table.csv', 'text'), textContent: 'a,b\n'.repeat(60_000) };
+  const [record] = buildTriggerAttachments(
+    [table],
+    [{ name: table.name, sourceIndex: 0, filePath: 'attachments/table.csv' }],
+  );
+  expect(record?.extractedText).toBe(table.textContent);
   const code = { ...file('Dockerfile'), ...inBase64('FROM node') };
   expect(await preparePromptAttachment(code)).toMatchObject({ textContent: 'FROM node' });
   const binary = { ...file('data.csv', 'text'), ...inBase64('\0\x01\x02') };

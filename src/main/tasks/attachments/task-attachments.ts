@@ -3,7 +3,7 @@ import type { PreparedAttachment } from '#shared/workflow/step-context';
 
 import { taskAttachmentRepo } from '../../database/repos/task-attachment-repo';
 import { renderAttachmentSummary } from './attachment-summary';
-import { cutText, preparePromptAttachment } from './extract-text';
+import { preparePromptAttachment } from './extract-text';
 import type { MaterializedAttachment } from './materialize-attachments';
 
 /** The files of a task as a prompt takes them. */
@@ -61,8 +61,7 @@ export function buildTriggerAttachments(
     const attachment = attachments[sourceIndex];
     if (!attachment) return [];
     const { name, kind, mimeType, size, width = null, height = null } = attachment;
-    const text = attachment.extractedText || attachment.textContent;
-    const extractedText = text ? cutText(text) : null;
+    const extractedText = attachment.extractedText || attachment.textContent || null;
     return { name, kind, mimeType, size, path: filePath, textPath, extractedText, width, height };
   });
 }

@@ -48,7 +48,9 @@ export function renderCatalogBody(
 ): string {
   if (!body) return '';
   const rendering = new Rendering();
-  writeAll(compile(body, 0), { ...values, item: item ?? {} }, rendering);
+  // Other templates call the values so.
+  const input = { params: values };
+  writeAll(compile(body, 0), { input, ...values, item: item ?? {} }, rendering);
   return rendering.text;
 }
 

@@ -9,7 +9,7 @@ import {
   uniqueTexts,
   wordsOf,
 } from '#shared/forms/drafts/draft-values';
-import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
+import { RUN_KEYS, normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import type { FormSection } from '#shared/forms/layout';
 import { ENTERPRISE_FORM_SCHEMA_VERSION } from '#shared/forms/limits';
 import type { CurrentFormLayout } from '#shared/forms/migrate';
@@ -111,7 +111,7 @@ export function draftForm(draft: unknown, newId: string, known = NO_NAMES): Draf
 const DETAILS: FormSection = { id: 'secDetails', title: 'Details', description: '' };
 
 function nameFields(drafted: readonly unknown[], knownKeys: readonly string[]): NamedField[] {
-  const uniqueKey = namesBeside(knownKeys, unsafeVariableKeys);
+  const uniqueKey = namesBeside(knownKeys, new Set([...unsafeVariableKeys, ...RUN_KEYS]));
   const uniqueId = uniqueTexts();
   return drafted.map((entry, index) => {
     const given = recordOf(entry);

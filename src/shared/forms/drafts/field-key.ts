@@ -1,5 +1,13 @@
 import { plainText } from '#shared/workflow/json-value';
 
+/** Under these keys a run of an app has facts of its own, in the place of what was filled in. */
+export const RUN_KEYS: ReadonlySet<string> = new Set([
+  'appId',
+  'appName',
+  'values',
+  'approvalMode',
+]);
+
 /** A key in camel case: "First Name" gives "firstName". Never empty. */
 export function normalizeFieldKey(value: unknown): string {
   const [first = '', ...rest] = plainText(value)

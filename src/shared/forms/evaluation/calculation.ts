@@ -2,7 +2,7 @@ import { ageAt } from '#shared/forms/evaluation/dates';
 import type { FieldsById, FormValues } from '#shared/forms/form-values';
 import { fieldValueById, isEmptyValue, valueText } from '#shared/forms/form-values';
 import type { FormCalculation } from '#shared/forms/layout';
-import { clampInteger, numberOf } from '#shared/forms/numbers';
+import { clampInteger, numberOf, roundedTo } from '#shared/forms/numbers';
 
 type Operation = (numbers: readonly number[]) => number;
 
@@ -44,10 +44,14 @@ function resultOf(
   }
   if (operation === 'age') return ageAt(sources[0]);
   if (!Object.hasOwn(OPERATIONS, operation)) return null;
+  // What was filled in and is no number must not pass for nothing.
+  if (sources.some((source) => !isEmptyValue(source) && !Number.isFinite(numberOf(source)))) {
+    return null;
+  }
   const numbers = sources.map(numberOf).filter(Number.isFinite);
   const result = numbers.length === 0 ? 0 : OPERATIONS[operation]?.(numbers);
   if (result === undefined || !Number.isFinite(result)) return null;
-  return precision == null ? result : Number(result.toFixed(clampInteger(precision, 0, 10)));
+  return precision == null ? result : roundedTo(result, clampInteger(precision, 0, 10));
 }
 
 /** Each calculation behind those that it reads from. In a circle, the list decides. */

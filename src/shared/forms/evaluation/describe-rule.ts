@@ -1,5 +1,5 @@
 import { EMPTY_GROUP, flattenConditions } from '#shared/forms/evaluation/conditions';
-import { valueText } from '#shared/forms/form-values';
+import { fieldsById, valueText } from '#shared/forms/form-values';
 import type { LogicAction, LogicRule } from '#shared/forms/layout';
 import type { AppFormField, FormLayout } from '#shared/records/app';
 import { startOf } from '#shared/text/start-of';
@@ -13,13 +13,14 @@ export function describeRule(
   layout: FormLayout | null | undefined,
 ): string {
   const labels = new Map(fields.map(({ id, label }) => [id, label]));
+  const byId = fieldsById(fields);
   const conditions = flattenConditions(when ?? EMPTY_GROUP).map((condition) => {
     const { fieldId, operator, value, compareFieldId } = condition;
     const start = `${labels.get(fieldId) ?? 'Missing field'} ${words(operator)}`;
     if (operator === 'empty' || operator === 'not-empty') return start;
     return compareFieldId
       ? `${start} ${labels.get(compareFieldId) ?? 'missing field'}`
-      : `${start} ${describeConditionValue(value)}`;
+      : `${start} ${describeConditionValue(value, byId.get(fieldId))}`;
   });
   const effects = actions.map(
     (action) => `${words(action.type)} ${targetName(action, labels, layout) ?? 'missing target'}`,
@@ -40,7 +41,10 @@ function targetName(
   return parts?.find(({ id }) => id === targetId)?.title;
 }
 
-function describeConditionValue(value: unknown): string {
-  const text = valueText(value) || '(nothing)';
+/** An option is called as people know it. */
+function describeConditionValue(value: unknown, field: AppFormField | undefined): string {
+  const { options = [], optionLabels = [] } = field ?? {};
+  const written = valueText(value);
+  const text = optionLabels[options.indexOf(written)] || written || '(nothing)';
   return text.length > LONGEST_VALUE ? `${startOf(text, LONGEST_VALUE)}…` : text;
 }

@@ -16,7 +16,13 @@ describe('calculations', () => {
   it.each<[FormCalculation['operation'], unknown, unknown, unknown, number?]>([
     ['sum', 10, '', 10],
     ['average', 10, '', 5],
-    ['product', 'x', {}, 0],
+    ['product', 'x', {}, null],
+    ['sum', [{ amount: 10 }, { amount: 90 }], 5, null],
+    ['sum', '19,99', 1, null],
+    ['product', 49.5, 0.19, 9.41, 2],
+    ['product', 19.9, 0.05, 1, 2],
+    ['product', -49.5, 0.19, -9.41, 2],
+    ['product', 1e-9, 1, 0, 2],
     ['difference', ' 10 ', 4, 6],
     ['divide', 10, 0, null],
     ['divide', 10, 4, 3, 0],
@@ -181,6 +187,14 @@ describe('validation', () => {
       'This number has too many digits. Only a text can hold it.',
     ],
     ['percentage', {}, 150, 'Enter 100 or less.'],
+    ['number', { min: 1 }, Number.NaN, 'Enter a valid number.'],
+    ['number', {}, '5 apples', 'Enter a valid number.'],
+    ['date', {}, Number.NaN, 'Complete the date or time, or clear it.'],
+    ['date-range', {}, { start: Number.NaN }, 'Complete the date or time, or clear it.'],
+    ['email', {}, 'foo', 'Enter a valid email address.'],
+    ['url', {}, 'example', 'Enter a web address, such as https://example.com.'],
+    ['url', {}, 'example.com/a', undefined],
+    ['url', {}, 'localhost', undefined],
     ['percentage', { max: 200 }, 150, undefined],
     ['date', { min: '2027-01-01' }, '2026-12-31', 'Choose 2027-01-01 or later.'],
     ['date', { min: 'soon' }, '2026-12-31', undefined],
@@ -237,7 +251,11 @@ describe('validation', () => {
   });
 
   it('says where inside rows and groups something is wrong', () => {
-    const name = { ...field('name', { required: true }), validation: [check('min-length', 2)] };
+    const off = check('min-length', 9, { enabled: false });
+    const name = {
+      ...field('name', { required: true }),
+      validation: [check('min-length', 2), off],
+    };
     const phones = field('phones', { type: 'array', itemFields: [name] });
     const rows = field('people', { type: 'array', minItems: 3, itemFields: [name, phones] });
     const group = field('home', { type: 'group', itemFields: [name] });

@@ -78,13 +78,18 @@ export function applyStateAction(action: LogicAction, state: FormRuntimeState): 
   if (part && (type === 'show' || type === 'hide')) part.visible = type === 'show';
 }
 
+/** Such fields take the options of another source only when they have none themselves. */
+export const prefersOwnOptions = (type: string): boolean =>
+  type === 'radio' || type === 'multiselect';
+
 /** The options of a choice. Those of "context" and "runtime" come from whoever draws the form. */
 export function resolveFieldOptions(
-  { options, optionSource }: AppFormField,
+  { type: fieldType, options, optionSource }: AppFormField,
   fields: FieldsById,
   values: Readonly<FormValues>,
 ): readonly string[] | undefined {
   if (!optionSource || optionSource.type === 'static') return options;
+  if (prefersOwnOptions(fieldType) && options?.length) return options;
   const { type, source, labelPath, valuePath } = optionSource;
   const given = type === 'field' && source ? fieldValueById(fields, values, source) : undefined;
   if (isRecord(given)) return Object.keys(given);

@@ -6,12 +6,13 @@ import { limitRules } from '#shared/forms/field-limits';
 import { fieldTypeFacts, isInput, isRepeating } from '#shared/forms/field-types';
 import { type AnyFormField, isUnanswered } from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
-import { fieldsById, valueOfKey } from '#shared/forms/form-values';
+import { numberOf } from '#shared/forms/numbers';
+import { fieldsById, isEmptyValue, valueOfKey } from '#shared/forms/form-values';
 import type { FormRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { computeRuntimeState } from '#shared/forms/evaluation/runtime-state';
 import { pageOfField } from '#shared/forms/page-of-field';
 import type { AppFormField, FormLayout } from '#shared/records/app';
-import { isLongNumber, recordOf } from '#shared/workflow/json-value';
+import { isLongNumber, plainText, recordOf } from '#shared/workflow/json-value';
 
 export interface FormValidationError {
   /** The field at the top, also when one inside it is wrong. */
@@ -39,10 +40,14 @@ export function validateFormValues(
     const fail = (message: string) => errors.push({ fieldId: field.id, key: field.key, message });
     const { required, readOnly } = state.fields.get(field.id) ?? {};
     if (required && isUnanswered(field, value)) fail(`${field.label} is required.`);
-    if (isTooLong(field, value)) fail(TOO_LONG);
     // Nobody could bring a result back within its limits.
-    const limits = readOnly || calculated.has(field.id) ? [] : limitRules(field);
-    for (const rule of [...limits, ...(field.validation ?? [])]) {
+    const isFixed = readOnly || calculated.has(field.id);
+    const mistake = entryMistake(field, value, isFixed);
+    if (mistake) {
+      fail(mistake);
+      continue;
+    }
+    for (const rule of [...(isFixed ? [] : limitRules(field)), ...(field.validation ?? [])]) {
       if (rule.enabled === false) continue;
       if (rule.when && !evaluateConditionGroup(rule.when, byId, values)) continue;
       const message = checkValidationRule(rule, value, byId, values);
@@ -56,11 +61,27 @@ export function validateFormValues(
   return errors;
 }
 
-const TOO_LONG = 'This number has too many digits. Only a text can hold it.';
-
-/** A number would lose the last digits, and an id would become that of another record. */
-const isTooLong = ({ type }: AnyFormField, value: unknown): boolean =>
-  fieldTypeFacts(type).family === 'number' && isLongNumber(value);
+/** Why an entry is not what its field asks for, whatever the rules of the field say. */
+function entryMistake(
+  { type, readOnly }: AnyFormField,
+  value: unknown,
+  isFixed = readOnly === true,
+): string | undefined {
+  const isNumber = fieldTypeFacts(type).family === 'number';
+  // It would lose the last digits, and an id would become that of another record.
+  if (isNumber && isLongNumber(value)) {
+    return 'This number has too many digits. Only a text can hold it.';
+  }
+  if (isFixed || isEmptyValue(value)) return undefined;
+  if (isNumber) return Number.isFinite(numberOf(value)) ? undefined : 'Enter a valid number.';
+  if (Object.values({ ...recordOf(value), value }).some(Number.isNaN)) {
+    return 'Complete the date or time, or clear it.';
+  }
+  const isWord = type === 'url' && /^[^\s.:/]+$/.test(plainText(value).trim());
+  return isWord && value !== 'localhost'
+    ? 'Enter a web address, such as https://example.com.'
+    : undefined;
+}
 
 /** Whether the user sees the field and can fill it in, or could if it were not for reading only. */
 function isAsked(
@@ -129,9 +150,14 @@ function validateMembers(
     const fail = (message: string) =>
       errors.push({ fieldId: owner.id, key: owner.key, path, message });
     if (member.required && isUnanswered(member, value)) fail(`${label} is required${place}.`);
-    if (isTooLong(member, value)) fail(`${label}: ${TOO_LONG}`);
+    const mistake = entryMistake(member, value);
+    if (mistake) {
+      fail(`${label}: ${mistake}`);
+      continue;
+    }
     const limits = member.readOnly ? [] : limitRules(member);
     for (const rule of [...limits, ...(member.validation ?? [])]) {
+      if (rule.enabled === false) continue;
       const message = checkValidationRule(rule, value, neighbours, record);
       if (message) fail(rule.message?.trim() || `${label}: ${message}`);
     }

@@ -68,6 +68,28 @@ describe('the health of a form', () => {
         '"d" has a minimum row count greater than its maximum.',
       ],
     ],
+    [
+      'what only looks right',
+      [
+        field('name', { key: 'appName', label: 'App name' }),
+        field('month', { label: 'Month' }),
+        field('lang', { type: 'select', options: ['c', 'c'] }),
+        field('fixed', { required: true, readOnly: true }),
+        field('given', { required: true, readOnly: true, defaultValue: 'x' }),
+        field('one', { validation: [{ id: 'v', type: 'allowed-values', value: [] }] }),
+        field('rows', { type: 'array', itemFields: [nested(0)] }),
+        field('total'),
+      ],
+      { calculations: [calculate('total', 'sum', ['rows', 'one'])] },
+      [
+        'The steps can\'t read "App name": every run has something of its own under the key "appName". Choose another key.',
+        'To show "Month" in a step, write {{ input.params.month }}: {{ month }} is today\'s month.',
+        'Several options of "lang" have the same stored value. Nobody can tell them apart.',
+        'A rule "Allowed values" has no values, so it refuses every entry.',
+        'Calculation "make total" gives nothing: "rows" holds no single number.',
+        '"fixed" is required, read-only and empty, so nobody can submit the form.',
+      ],
+    ],
     ['two levels inside a field', [nested(2)], {}, []],
     [
       'three levels inside a field',

@@ -1,9 +1,10 @@
 import type { FormConditionGroup } from '#shared/forms/condition';
 import { EMPTY_GROUP, flattenConditions } from '#shared/forms/evaluation/conditions';
+import { RUN_KEYS } from '#shared/forms/drafts/field-key';
 import { dependencyCycles } from '#shared/forms/health/dependency-cycles';
 import type { NestedFormField } from '#shared/forms/field';
-import { isChoice } from '#shared/forms/field-types';
-import { valueText } from '#shared/forms/form-values';
+import { fieldTypeFacts, isChoice, isRepeating } from '#shared/forms/field-types';
+import { isEmptyValue, valueText } from '#shared/forms/form-values';
 import type { FormCalculation, LogicAction, LogicRule } from '#shared/forms/layout';
 import { FORM_LIMITS } from '#shared/forms/limits';
 import type { FormPart, FormReference, ReferencePlace } from '#shared/forms/health/references';
@@ -30,6 +31,24 @@ export interface FormHealthIssue {
   /** The field, section, page, rule or calculation concerned; missing for the whole form. */
   readonly componentId?: string;
 }
+
+/** What templates mean by these names, whatever a form has under them. */
+const NAMES_OF_TEMPLATES: Readonly<Record<string, string>> = {
+  year: "today's year",
+  month: "today's month",
+  day: "today's day",
+  today: "today's date",
+  now: 'the moment of the run',
+  timestamp: 'the moment of the run',
+  prompt: 'the prompt of the run',
+  task: 'the record of the run',
+  workflow: 'the workflow',
+  settings: 'the settings of the run',
+  variables: 'the variables of the workflow',
+  results: 'the results of the steps',
+  secrets: 'the secrets',
+  input: 'all that the run was given',
+};
 
 /** Levels of condition groups below the first. */
 const DEEPEST_GROUP = 5;
@@ -76,7 +95,8 @@ export function inspectFormHealth(
   // From here on, everything may name any field.
   for (const field of fields) inspection.inspectComparisons(field);
   inspection.inspectRules(rules);
-  for (const calculation of calculations) inspection.inspectCalculation(calculation);
+  for (const calculation of calculations) inspection.inspectCalculation(calculation, fields);
+  inspection.inspectUnfillable(fields, rules, calculations);
   for (const { category, message, componentId } of dependencyCycles(fields, layout)) {
     inspection.issue(category, message, componentId);
   }
@@ -157,6 +177,12 @@ class Inspection {
       this.issue('field', `"${label}" uses a reserved parameter key.`, id);
     } else if (!isNew(key, keys)) {
       this.issue('field', `Parameter key "${key}" is duplicated.`, id);
+    } else if (RUN_KEYS.has(key)) {
+      const message = `The steps can't read "${label}": every run has something of its own under the key "${key}". Choose another key.`;
+      this.issue('field', message, id, 'warning');
+    } else if (Object.hasOwn(NAMES_OF_TEMPLATES, key)) {
+      const message = `To show "${label}" in a step, write {{ input.params.${key} }}: {{ ${key} }} is ${NAMES_OF_TEMPLATES[key]}.`;
+      this.issue('field', message, id, 'warning');
     }
   }
 
@@ -165,6 +191,10 @@ class Inspection {
     const isFixed = !optionSource || optionSource.type === 'static';
     if (isChoice(type) && offersNothing && isFixed) {
       this.issue('options', `"${label}" needs options or a dynamic option source.`, id);
+    }
+    if (isChoice(type) && isFixed && new Set(options).size < (options?.length ?? 0)) {
+      const message = `Several options of "${label}" have the same stored value. Nobody can tell them apart.`;
+      this.issue('options', message, id, 'warning');
     }
     if (optionSource?.type === 'field' && !optionSource.source) {
       this.issue('options', `"${label}" needs a source field for dependent options.`, id);
@@ -201,6 +231,10 @@ class Inspection {
       if (!id) this.issue('validation', 'A validation rule is missing its identifier.', owner);
       if (type === 'pattern' && !isSafePattern(valueText(value))) {
         this.issue('validation', 'A pattern rule is unsafe or invalid.', owner);
+      }
+      if (type === 'allowed-values' && isEmptyValue(value)) {
+        const message = 'A rule "Allowed values" has no values, so it refuses every entry.';
+        this.issue('validation', message, owner, 'warning');
       }
     }
   }
@@ -264,7 +298,26 @@ class Inspection {
     }
   }
 
-  inspectCalculation(calculation: FormCalculation): void {
+  /** A field that has to be filled in, and that neither the user nor the form can fill. */
+  inspectUnfillable(
+    fields: readonly AppFormField[],
+    rules: readonly LogicRule[],
+    calculations: readonly FormCalculation[],
+  ): void {
+    const filled = new Set([
+      ...calculations.map(({ targetFieldId }) => targetFieldId),
+      ...rules.flatMap(({ actions = [] }) => actions.map(({ targetId }) => targetId)),
+    ]);
+    for (const { id, label, required, readOnly, defaultSource, defaultValue } of fields) {
+      const first = defaultSource?.type === 'static' ? defaultSource.value : defaultSource;
+      if (!required || !readOnly || filled.has(id)) continue;
+      if (!isEmptyValue(first) || !isEmptyValue(defaultValue)) continue;
+      const message = `"${label}" is required, read-only and empty, so nobody can submit the form.`;
+      this.issue('field', message, id, 'warning');
+    }
+  }
+
+  inspectCalculation(calculation: FormCalculation, fields: readonly AppFormField[]): void {
     const { id, sourceFieldIds = [] } = calculation;
     const name = calculation.name || id;
     const [target, ...sources] = calculationReferences(calculation);
@@ -273,6 +326,12 @@ class Inspection {
       this.issue('calculation', `Calculation "${name}" needs at least one source field.`, id);
     }
     this.inspectReferences(sources, name, id);
+    if (calculation.operation === 'age' || calculation.operation === 'concat') return;
+    for (const { id: source, type, label } of fields) {
+      if (!sourceFieldIds.includes(source) || !holdsNoNumber(type)) continue;
+      const message = `Calculation "${name}" gives nothing: "${label}" holds no single number.`;
+      this.issue('calculation', message, id, 'warning');
+    }
   }
 
   private inspectReferences(
@@ -288,6 +347,12 @@ class Inspection {
     }
   }
 }
+
+const holdsNoNumber = (type: string): boolean =>
+  isRepeating(type) ||
+  fieldTypeFacts(type).family === 'time' ||
+  type === 'date-range' ||
+  type === 'time-range';
 
 /** Remembers a value. False when it is missing or was there before. */
 function isNew(value: string, seen: Set<string>): boolean {

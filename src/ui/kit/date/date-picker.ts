@@ -1,4 +1,4 @@
-import { Component, computed, input, signal, viewChild } from '@angular/core';
+import { Component, booleanAttribute, computed, input, signal, viewChild } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
 
 import { IconComponent } from '../icon/icon';
@@ -43,6 +43,8 @@ export class DatePickerComponent extends FormValueDirective<string> {
   readonly placeholder = input('Select date');
   /** For a picker that stands in no label. */
   readonly ariaLabel = input('');
+  /** Beside a field in which the day is typed. */
+  readonly iconOnly = input(false, { transform: booleanAttribute });
 
   private readonly panel = viewChild.required(FloatingPanelDirective);
   protected readonly open = computed(() => this.panel().isOpen());

@@ -192,10 +192,10 @@ describe('qx-form-runtime', () => {
       field('note'),
       field('pin', { type: 'pin' }),
       field('copy'),
-      field('day', { defaultValue: 'x' }),
+      field('day', { defaultSource: { type: 'static', value: 'x' } }),
     ];
     const copies = rule('copies', [], [act('copy-value', 'copy', { sourceFieldId: 'pin' })]);
-    const kept = layout({ allowDraft: true, rules: [copies] });
+    const kept = layout({ rules: [copies] });
     const first = open(fields, kept, { draftKey: 'A1' });
     await first.opened;
     await first.type('note', 'half');
@@ -203,9 +203,14 @@ describe('qx-form-runtime', () => {
     first.fixture.destroy();
     expect(JSON.stringify({ ...localStorage })).not.toContain('9731');
 
-    const second = open(fields, kept, { draftKey: 'A1' });
+    // Nobody has entered the first value of a field: it may be another one by now.
+    const later = fields.with(
+      3,
+      field('day', { defaultSource: { type: 'static', value: 'today' } }),
+    );
+    const second = open(later, kept, { draftKey: 'A1' });
     await second.opened;
-    expect([second.textOf('note'), second.textOf('pin')]).toEqual(['half', '']);
+    expect(['note', 'pin', 'day'].map(second.textOf)).toEqual(['half', '', 'today']);
     const prefill = { token: 1, values: { day: 'Monday', other: 1 } };
     await second.give({ prefill });
     expect([second.textOf('note'), second.textOf('day')]).toEqual(['', 'Monday']);
@@ -214,9 +219,35 @@ describe('qx-form-runtime', () => {
     expect(second.textOf('day')).toBe('Friday');
     second.fixture.destroy();
 
-    const other = open(fields, layout(), { draftKey: 'A1' });
+    const other = open(fields, kept, { draftKey: 'A1' });
     await other.opened;
-    expect(other.textOf('note')).toBe('');
+    expect(other.textOf('day')).toBe('Friday');
+    await other.press('Submit');
+    await vi.waitFor(() => expect(other.runs).toHaveLength(1));
+    await other.give({ finishedRun: 'T1' });
+    expect(localStorage.getItem('orvane:form-draft:A1')).toBe('null');
+  });
+
+  it('can be submitted beside a result, whatever its pages and sources', async () => {
+    const source = { type: 'field', source: 'colours' } as const;
+    const fields = [
+      field('colours', { type: 'tags', defaultValue: ['red', 'blue'] }),
+      field('best', { type: 'radio', required: true, optionSource: source }),
+      field('others', { type: 'multiselect', valueMode: 'boolean-map', optionSource: source }),
+      field('why', { page: 'two', required: true }),
+    ];
+    const pages = ['one', 'two'].map((id) => ({ id, title: id }));
+    const form = open(fields, layout({ mode: 'split', pages }));
+    await form.opened;
+    form.page.querySelector<HTMLInputElement>('input[type=radio]')?.click();
+    await form.type('why', 'warm');
+    await form.press('Submit');
+    await vi.waitFor(() => expect(form.runs).toHaveLength(1));
+    expect(form.runs[0]?.values).toMatchObject({
+      best: 'red',
+      others: { red: false, blue: false },
+      why: 'warm',
+    });
   });
 
   it('hides, clears and offers choices by what was chosen before', async () => {

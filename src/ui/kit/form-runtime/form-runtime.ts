@@ -100,6 +100,8 @@ export class FormRuntimeComponent {
   readonly draftKey = input('');
   readonly prefill = input<FormPrefill | null>();
   readonly result = input('');
+  /** The last run that came to a good end. With a new one, what was entered has done its work. */
+  readonly finishedRun = input('');
   readonly resultFormat = input('text');
   readonly run = output<FormRunPayload>();
 
@@ -142,7 +144,6 @@ export class FormRuntimeComponent {
   });
 
   private appliedPrefillToken: FormPrefill['token'] | undefined;
-  private hasRun = false;
 
   constructor() {
     effect(() => {
@@ -157,8 +158,14 @@ export class FormRuntimeComponent {
       untracked(() => this.session.prefill(prefill.values));
     });
     effect(() => {
-      if (this.result() && this.hasRun) this.session.forgetDraft();
+      this.finishedRun();
+      untracked(() => this.session.forgetSentDraft());
     });
+  }
+
+  /** Whether leaving the form loses something: drafts keep no files and no secrets. */
+  holdsUnkept(): boolean {
+    return this.session.holdsUnkept();
   }
 
   /** The next step, or the run. */
@@ -186,7 +193,6 @@ export class FormRuntimeComponent {
     this.isReadingFiles.set(true);
     try {
       const payload = await this.session.payload();
-      this.hasRun = true;
       this.run.emit(payload);
     } catch (error) {
       this.session.error.set(failureText(error, 'The files could not be read.'));

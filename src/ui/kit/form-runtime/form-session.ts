@@ -11,15 +11,22 @@ import {
   coerceFieldValue,
   isUnanswered,
   replaceSecrets,
+  secretsIn,
   submittedValue,
 } from '#shared/forms/field-value';
 import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, fieldValueById, valueOfKey } from '#shared/forms/form-values';
+import type { AppFormField } from '#shared/records/app';
 import type { Attachment } from '#shared/records/attachment';
 
 import { IpcClient } from '../../services/ipc-client';
 import type { FieldSettings } from './field-settings';
-import { runtimeGroups, runtimeSteps, visibleGroups } from './layout/runtime-steps';
+import {
+  type RuntimeStep,
+  runtimeGroups,
+  runtimeSteps,
+  visibleGroups,
+} from './layout/runtime-steps';
 import { type Choice, dynamicOptionMessage, runtimeOptions } from './values/choices';
 import { FormDraft } from './values/draft';
 import { type ChosenFiles, fileToAttachment, fileValidationErrors } from './values/files';
@@ -62,6 +69,8 @@ export class FormSession {
   );
   readonly canUndoReset = computed(() => this.beforeReset() !== undefined);
   private draft = new FormDraft('');
+  /** A run has taken all that was entered. */
+  private isSent = false;
   /** By field, what its source held at the last change. */
   private sourceSnapshots = new Map<string, string>();
 
@@ -112,9 +121,23 @@ export class FormSession {
   readonly currentStep = computed(() => this.steps()[this.step()]);
   readonly isLastStep = computed(() => this.step() >= this.steps().length - 1);
   readonly visibleGroups = computed(() => {
-    const step = this.currentStep();
-    return step ? visibleGroups(step, this.runtimeState(), this.workbenchField()) : [];
+    const current = this.currentStep();
+    const later = this.isStepper() ? [] : this.steps().slice(1);
+    const drawn = later.some((step) => this.asksFor(step)) ? later : [];
+    return [...(current ? [current] : []), ...drawn].flatMap((step) =>
+      visibleGroups(step, this.runtimeState(), this.workbenchField()).map((group) =>
+        // A section can have fields on several pages.
+        step === current ? group : { ...group, id: `${group.id} ${step.id}` },
+      ),
+    );
   });
+  /** Beside a result there are no steps, and a field that nobody sees would refuse every run. */
+  private asksFor(step: RuntimeStep): boolean {
+    return visibleGroups(step, this.runtimeState(), undefined)
+      .flatMap(({ fields }) => fields)
+      .some(({ id, type }) => isInput(type) && this.stateOf(id).required);
+  }
+
   /** How many of the fields that must be filled in are. */
   readonly requiredStats = computed(() => {
     const required = this.steps()
@@ -135,7 +158,7 @@ export class FormSession {
     untracked(() => {
       this.appId.set(appId);
       this.draft.flush();
-      this.draft = new FormDraft(setup.layout?.allowDraft ? draftKey : '');
+      this.draft = new FormDraft(draftKey);
       this.setup.set(setup);
       this.initValues();
     });
@@ -157,6 +180,7 @@ export class FormSession {
   reset(): void {
     const before = { values: this.values(), files: this.files() };
     this.initValues(true);
+    this.keepDraft();
     this.beforeReset.set(before);
   }
 
@@ -174,6 +198,7 @@ export class FormSession {
     // Choices that depend on prefilled fields are prefilled too, not outdated.
     this.sourceSnapshots.clear();
     this.valueChanged();
+    this.keepDraft();
   }
 
   set(key: string, value: unknown): void {
@@ -188,6 +213,7 @@ export class FormSession {
     if (!isOfCatalog) this.entries.update((count) => count + 1);
     this.take(patch);
     this.valueChanged(patch);
+    this.keepDraft();
   }
 
   /** Values from anywhere become those that the controls edit. */
@@ -204,7 +230,18 @@ export class FormSession {
     this.values.set(values);
     if (this.errors().length > 0) this.errors.set(validateFormValues(fields, layout, values));
     this.lookups.sync(fields, values);
-    this.draft.keep(fields, values);
+  }
+
+  /** Only of what somebody has entered: a form that was merely looked at begins anew. */
+  private keepDraft(): void {
+    this.isSent = false;
+    this.draft.keep(this.setup(), this.values());
+  }
+
+  /** Whether it holds something that no draft keeps: a file or a secret. */
+  holdsUnkept(): boolean {
+    const hasFiles = [...this.files().values()].some((files) => files.length > 0);
+    return hasFiles || secretsIn(this.fields(), this.values()).length > 0;
   }
 
   /** What was chosen from a list that is another one now says nothing any more. */
@@ -305,19 +342,31 @@ export class FormSession {
     const files = [...this.files()].flatMap(([key, chosen]) =>
       chosen.map((file) => fileToAttachment(key, file)),
     );
-    return { values: this.normalizedValues(), attachments: await Promise.all(files) };
+    const attachments = await Promise.all(files);
+    this.isSent = true;
+    return { values: this.normalizedValues(), attachments };
   }
 
   private normalizedValues(): FormValues {
     const values = this.values();
     const submitted = this.fields()
-      .map((field) => [field.key, submittedValue(field, valueOfKey(values, field.key))] as const)
+      .map((field) => {
+        const value = valueOfKey(values, field.key);
+        return [field.key, submittedValue(this.withOffered(field), value)] as const;
+      })
       .filter(([, value]) => value !== undefined);
     return Object.fromEntries(submitted);
   }
 
-  /** What was entered has done its work. */
-  forgetDraft(): void {
-    this.draft.remove();
+  /** A map of choices has a member for each that was offered, wherever it came from. */
+  private withOffered(field: AppFormField): AppFormField {
+    if (field.valueMode !== 'boolean-map') return field;
+    const offered = this.choicesOf(field).map(({ value }) => value);
+    return { ...field, options: [...new Set([...(field.options ?? []), ...offered])] };
+  }
+
+  /** Once a run has come to a good end. What was entered since it began is kept. */
+  forgetSentDraft(): void {
+    if (this.isSent) this.draft.remove();
   }
 }

@@ -3,6 +3,7 @@ import {
   DestroyRef,
   ElementRef,
   afterNextRender,
+  computed,
   inject,
   signal,
   viewChild,
@@ -54,6 +55,11 @@ export default class AssistantComponent {
   private readonly history = viewChild.required<ElementRef<HTMLElement>>('history');
   protected readonly showsHistory = signal(false);
 
+  /** Nobody has asked or run anything yet: all room is for the form. */
+  protected readonly showsForm = computed(
+    () => this.chat.isEmpty() && this.context.app() !== undefined && !this.context.appCollapsed(),
+  );
+
   /** Whether the history lies over the chat, as there is no room for both. */
   private covers = false;
   private readonly resizes = new ResizeObserver(() => this.fitHistory());
@@ -70,7 +76,11 @@ export default class AssistantComponent {
       this.composer().focus();
       this.resizes.observe(page);
     });
-    inject(DestroyRef).onDestroy(() => this.resizes.disconnect());
+    inject(DestroyRef).onDestroy(() => {
+      this.resizes.disconnect();
+      // The form has taken them, and its draft has what was changed since.
+      this.context.appPrefill.set(null);
+    });
   }
 
   private async begin(): Promise<void> {

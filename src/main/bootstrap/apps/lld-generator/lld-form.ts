@@ -2,6 +2,7 @@ import type { AppFormField, FormLayout } from '#shared/records/app';
 import type { NestedFormField } from '#shared/forms/field';
 
 import { formField } from '../form-field';
+import { CHECKLIST } from './lld-template';
 
 export const lldGeneratorFormFields = (): AppFormField[] => [
   ...documentFields(),
@@ -253,27 +254,13 @@ const systemFields = () => [
   ),
 ];
 
-const CHECKLIST_OPTIONS = [
-  'newChannel',
-  'newMicroservice',
-  'newDatabase',
-  'newTechnology',
-  'newLibrary',
-  'newPattern',
-  'needsDowntime',
-  'forceUpdate',
-  'performanceTest',
-  'newDeploymentStrategy',
-  'hwResize',
-  'affectsArchitecture',
-];
-
 const checklistField = () =>
   formField('checklist', 'checklist', 'Architecture checklist', 'multiselect', {
     required: true,
     valueMode: 'boolean-map',
     section: 'checklist',
-    options: [...CHECKLIST_OPTIONS],
+    options: Object.keys(CHECKLIST),
+    optionLabels: Object.values(CHECKLIST),
     defaultValue: ['performanceTest', 'affectsArchitecture'],
     helpText: 'Select the checklist items that are Yes. Unselected items render as No.',
   });

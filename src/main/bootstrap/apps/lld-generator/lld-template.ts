@@ -1,4 +1,4 @@
-const CHECKLIST = {
+export const CHECKLIST = {
   newChannel: 'New channel',
   newMicroservice: 'New microservice',
   newDatabase: 'New database',

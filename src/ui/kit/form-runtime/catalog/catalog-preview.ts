@@ -7,6 +7,7 @@ import {
   input,
   linkedSignal,
   signal,
+  untracked,
 } from '@angular/core';
 
 import type { CatalogPreview } from '#shared/forms/catalog/catalog-config';
@@ -19,6 +20,7 @@ import { outsideParts } from '../../result/outside-parts';
 import { markdownPage } from '../../result/preview-document';
 import { FormSession } from '../form-session';
 import { selectionIn } from './catalog-selection';
+import { Thumbnails } from './thumbnails';
 
 /** What was picked from a catalog, filled with the answers of the form. */
 @Component({
@@ -80,11 +82,9 @@ export class CatalogPreviewComponent {
   /** Takes the height of the column around it. */
   readonly fill = input(false, { transform: booleanAttribute });
 
+  private readonly thumbnails = inject(Thumbnails);
   protected readonly selection = computed(() => selectionIn(this.value()));
-  protected readonly image = computed(() => {
-    const { image = '' } = this.selection() ?? {};
-    return image.startsWith('data:') ? image : '';
-  });
+  protected readonly image = computed(() => this.thumbnails.pictureAt(this.selection()?.image));
   protected readonly kind = computed(() => {
     const selection = this.selection();
     if (!selection) return 'none';
@@ -112,6 +112,11 @@ export class CatalogPreviewComponent {
 
   constructor() {
     const marketplace = inject(MarketplaceService);
+    effect(() => {
+      const address = this.mode() === 'image' && this.selection()?.image;
+      const catalogOf = this.appId() || undefined;
+      if (address) untracked(() => void this.thumbnails.resolveThumbnails([address], catalogOf));
+    });
     effect(() => {
       const id = this.appId();
       this.isOwn.set(!id);

@@ -1,3 +1,4 @@
+import { prefersOwnOptions } from '#shared/forms/evaluation/runtime-state';
 import type { FormValues } from '#shared/forms/form-values';
 import { fieldsById, fieldValueById, valueAtPath, valueText } from '#shared/forms/form-values';
 import type { AppFormField } from '#shared/records/app';
@@ -36,8 +37,7 @@ export function runtimeOptions(
   sources: ChoiceSources,
 ): Choice[] {
   const own = field.options ?? [];
-  // Their values are made from the options that the form was built with.
-  if (field.type === 'radio' || field.type === 'multiselect') return labelled(own, field);
+  if (prefersOwnOptions(field.type) && own.length > 0) return labelled(ruled ?? own, field);
   const { type = 'static', source = '', valuePath, labelPath } = field.optionSource ?? {};
   if (type === 'static') return labelled(ruled ?? own, field);
   if (type === 'runtime') return labelled([...new Set([...own, ...sources.found])], field);

@@ -1,11 +1,11 @@
 import { fieldTypeFacts } from '#shared/forms/field-types';
 import { replaceSecrets, secretsIn } from '#shared/forms/field-value';
-import { type FormValues, mapTexts } from '#shared/forms/form-values';
-import type { AppFormField } from '#shared/records/app';
+import { type FormValues, comparableValue, mapTexts } from '#shared/forms/form-values';
 import { redactWith } from '#shared/redaction/known-secrets';
 import { recordOf } from '#shared/workflow/json-value';
 
 import { readStored, writeStored } from '../../../services/stored-value';
+import { type FormSetup, firstValues } from './first-values';
 
 /** Long texts are not written at every key press. */
 const PAUSE_MS = 400;
@@ -23,9 +23,9 @@ export class FormDraft {
   }
 
   /** Passwords, PINs and files are never kept. */
-  keep(fields: readonly AppFormField[], values: Readonly<FormValues>): void {
+  keep(setup: FormSetup, values: Readonly<FormValues>): void {
     if (!this.name) return;
-    this.write = () => writeStored(this.key, draftOf(fields, values));
+    this.write = () => writeStored(this.key, draftOf(setup, values));
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.flush(), PAUSE_MS);
   }
@@ -47,10 +47,14 @@ export class FormDraft {
   }
 }
 
-function draftOf(fields: readonly AppFormField[], values: Readonly<FormValues>): FormValues {
-  const kept = fields.filter(({ type }) => {
+/** What was entered. The other values come from the form, which may say something else tomorrow. */
+function draftOf(setup: FormSetup, values: Readonly<FormValues>): FormValues {
+  const { fields } = setup;
+  const first = firstValues(setup, {}, {});
+  const kept = fields.filter(({ key, type }) => {
     const { family, show } = fieldTypeFacts(type);
-    return family !== 'files' && show !== 'dots';
+    const isEntered = comparableValue(values[key]) !== comparableValue(first[key]);
+    return isEntered && family !== 'files' && show !== 'dots';
   });
   const chosen = kept.map(({ key }): [string, unknown] => [key, values[key]]);
   const redact = redactWith(secretsIn(fields, values));

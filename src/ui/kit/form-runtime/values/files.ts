@@ -1,3 +1,4 @@
+import { attachmentKindOf, fallbackMimeType } from '#shared/attachment-kind';
 import type { FormValidationError } from '#shared/forms/evaluation/validate-values';
 import { fieldTypeFacts } from '#shared/forms/field-types';
 import { numberOf } from '#shared/forms/numbers';
@@ -71,20 +72,14 @@ function isOfKind({ name, type }: File, kind: string): boolean {
   return kind.endsWith('/*') ? type.startsWith(kind.slice(0, -1)) : type === kind;
 }
 
-const KINDS = [
-  ['image', /^image\//],
-  ['pdf', /pdf/],
-  ['text', /^text\//],
-] as const;
-
 /** The file as it goes with a run, under the key of its field. */
 export async function fileToAttachment(key: string, file: File): Promise<Attachment> {
   const dataBase64 = stripDataUrlPrefix(await readDataUrl(file));
   return {
     name: `${key}-${file.name}`,
-    mimeType: file.type || 'application/octet-stream',
+    mimeType: file.type || fallbackMimeType(file.name),
     size: file.size,
-    kind: KINDS.find(([, types]) => types.test(file.type))?.[0] ?? 'file',
+    kind: attachmentKindOf(file),
     dataBase64,
   };
 }

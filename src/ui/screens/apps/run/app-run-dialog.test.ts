@@ -20,7 +20,7 @@ const app = {
   formFields: [
     { id: 'who', key: 'who', label: 'Who', type: 'text', required: false, width: 'full' },
   ],
-  formLayout: { allowDraft: true },
+  formLayout: null,
   previewMode: 'default',
   previewFormat: 'auto',
 } as unknown as AppDefinition;

@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, ElementRef, computed, inject } from '@angular/core';
+import { Component, ElementRef, computed, inject, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 
 import type { FormValues } from '#shared/forms/form-values';
@@ -43,21 +43,17 @@ export class AppRunDialogComponent {
   /** Such forms have a place of their own for the result. */
   protected readonly showsResult = ['split', 'workbench'].includes(this.app.formLayout?.mode ?? '');
   protected readonly hasResult = !this.showsResult && this.app.previewMode !== 'none';
-  /** Every form forgets its draft when a result comes. */
   protected readonly document = computed(() => this.session.result()?.documents[0]);
 
   protected readonly typedFor = (values: FormValues) =>
     typedAddresses(this.app.formFields, this.app.formLayout, values);
 
-  /** Something was entered that no run has taken, and that no draft keeps. */
-  private isUnsent = false;
+  private readonly form = viewChild(FormRuntimeComponent);
+  /** Something was entered that no run has taken. */
+  protected isUnsent = false;
 
   constructor() {
     void this.session.attach(this.app);
-  }
-
-  protected noteEntry(): void {
-    this.isUnsent = !this.app.formLayout?.allowDraft;
   }
 
   protected async start({ values, attachments }: FormRunPayload): Promise<void> {
@@ -74,9 +70,10 @@ export class AppRunDialogComponent {
   protected async close(): Promise<boolean> {
     const mayClose =
       !this.isUnsent ||
+      !this.form()?.holdsUnkept() ||
       (await this.confirmations.confirm({
         title: 'Close the form?',
-        message: 'What you have entered is not kept.',
+        message: 'The files and passwords that you have entered are not kept.',
         confirmText: 'Close',
         cancelText: 'Go on',
       }));

@@ -12,6 +12,7 @@ import type { FormValues } from '#shared/forms/form-values';
 import type { FormLayout } from '#shared/records/app';
 import { recordOf } from '#shared/workflow/json-value';
 
+import { FileIconComponent } from '../../../kit/icon/file-icon';
 import { IconComponent } from '../../../kit/icon/icon';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { PageStateComponent } from '../../../kit/page/page-state';
@@ -29,6 +30,7 @@ import { TaskCommands } from '../../tasks/detail/task-commands';
   imports: [
     CopyButtonComponent,
     ExportMenuComponent,
+    FileIconComponent,
     IconComponent,
     PageStateComponent,
     ResultPreviewComponent,
@@ -41,6 +43,7 @@ import { TaskCommands } from '../../tasks/detail/task-commands';
 })
 export class RunResultComponent {
   protected readonly session = inject(AppRunSessionService);
+  protected readonly commands = inject(TaskCommands);
 
   /** What the form says about the place of the result. */
   readonly panel = input<FormLayout['resultPanel']>();

@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 
 import type { httpActionPairSchema, httpActionSchema } from '#shared/forms/field';
-import { type FormValues, valueAtPath } from '#shared/forms/form-values';
+import { type FormValues, valueAtPath, valueOfKey } from '#shared/forms/form-values';
 import type { HttpActionRequest, HttpActionResult } from '#shared/records/http-action';
 import { renderedText } from '#shared/templates/rendered-text';
 import {
@@ -14,6 +14,7 @@ import {
   looksLikeJson,
   notingMissing,
 } from '#shared/templates/value-places';
+import { recordOf } from '#shared/workflow/json-value';
 
 export type HttpAction = z.infer<typeof httpActionSchema>;
 type Pair = z.infer<typeof httpActionPairSchema>;
@@ -67,5 +68,7 @@ export function valuesOfAnswer(action: HttpAction, answer: HttpActionResult): Fo
 /** Paths may begin with "$", which is the value itself. */
 export function readPath(value: unknown, path: string): unknown {
   const inner = path.replace(/^\$\.?/, '');
-  return inner === '' ? value : valueAtPath(value, inner);
+  if (inner === '') return value;
+  // A key may have dots itself.
+  return valueOfKey(recordOf(value), inner) ?? valueAtPath(value, inner);
 }

@@ -86,14 +86,15 @@ export class NumberFieldComponent extends FieldDirective {
     this.show();
   }
 
-  /** What is half typed, such as "-", is no number yet and stays as it is. */
+  /** What is half typed, such as "-" or "5e", is no number yet and stays as it is. */
   private show(): void {
     const { nativeElement } = this.element();
     if (String(this.typed()) !== this.text()) nativeElement.value = this.text();
   }
 
   private typed(): number | string {
-    const { value, valueAsNumber } = this.element().nativeElement;
+    const { value, valueAsNumber, validity } = this.element().nativeElement;
+    if (validity.badInput) return Number.NaN;
     const isText = this.field().type === 'year' || Number.isNaN(valueAsNumber);
     return isText || isLongNumber(value) ? value : valueAsNumber;
   }

@@ -4,9 +4,8 @@ import type { AppFieldType } from '#shared/forms/field-types';
 import { valueOfKey } from '#shared/forms/form-values';
 import { plainText, recordOf } from '#shared/workflow/json-value';
 
-import { DatePickerComponent } from '../../../date/date-picker';
-import { TimePickerComponent } from '../../../date/time-picker';
 import { FieldDirective } from '../../field-control';
+import { MomentInputComponent } from '../measure/moment-input';
 
 type Member = readonly [key: string, label: string, place?: 'wide'];
 
@@ -35,45 +34,42 @@ const MEMBERS: Partial<Record<AppFieldType, readonly Member[]>> = {
   'time-range': ENDS,
 };
 
+const MOMENTS: Partial<Record<AppFieldType, 'date' | 'time'>> = {
+  'date-range': 'date',
+  'time-range': 'time',
+};
+
 /** A few texts, days or times that belong together. */
 @Component({
   selector: 'qx-record-field',
-  imports: [DatePickerComponent, TimePickerComponent],
+  imports: [MomentInputComponent],
   template: `
     @for (member of members(); track member[0]) {
       <label [class.wide]="member[2]">
         <span class="qx-hint">{{ member[1] }}</span>
-        @switch (field().type) {
-          @case ('date-range') {
-            <qx-date-picker
-              [disabled]="isLocked()"
-              [invalid]="isInvalid()"
-              [value]="textOf(member[0])"
-              (valueChange)="setMember(member[0], $event)"
-            />
-          }
-          @case ('time-range') {
-            <qx-time-picker
-              [ariaLabel]="member[1]"
-              [disabled]="isLocked()"
-              [invalid]="isInvalid()"
-              [value]="textOf(member[0])"
-              (valueChange)="setMember(member[0], $event)"
-            />
-          }
-          @default {
-            <input
-              #line
-              class="qx-input"
-              autocomplete="off"
-              [attr.aria-required]="control().required() || null"
-              [attr.aria-invalid]="isInvalid() || null"
-              [disabled]="control().disabled()"
-              [readOnly]="control().readOnly()"
-              [value]="textOf(member[0])"
-              (input)="setMember(member[0], line.value)"
-            />
-          }
+        @if (moment(); as type) {
+          <qx-moment-input
+            [type]="type"
+            [ariaLabel]="member[1]"
+            [required]="control().required()"
+            [invalid]="isInvalid()"
+            [disabled]="control().disabled()"
+            [readOnly]="control().readOnly()"
+            [value]="memberOf(member[0])"
+            (valueChange)="setMember(member[0], $event)"
+          />
+        } @else {
+          <input
+            #line
+            class="qx-input"
+            autocomplete="off"
+            [attr.aria-required]="control().required() || null"
+            [attr.aria-invalid]="isInvalid() || null"
+            [disabled]="control().disabled()"
+            [readOnly]="control().readOnly()"
+            [value]="textOf(member[0])"
+            (input)="setMember(member[0], line.value)"
+          />
         }
       </label>
     }
@@ -98,11 +94,18 @@ const MEMBERS: Partial<Record<AppFieldType, readonly Member[]>> = {
 export class RecordFieldComponent extends FieldDirective {
   protected readonly members = computed(() => MEMBERS[this.field().type] ?? []);
 
-  protected textOf(key: string): string {
-    return plainText(valueOfKey(recordOf(this.value()), key));
+  /** What both ends of a span are. */
+  protected readonly moment = computed(() => MOMENTS[this.field().type]);
+
+  protected memberOf(key: string): unknown {
+    return valueOfKey(recordOf(this.value()), key);
   }
 
-  protected setMember(key: string, text: string): void {
-    this.set({ ...recordOf(this.value()), [key]: text });
+  protected textOf(key: string): string {
+    return plainText(this.memberOf(key));
+  }
+
+  protected setMember(key: string, value: unknown): void {
+    this.set({ ...recordOf(this.value()), [key]: value });
   }
 }

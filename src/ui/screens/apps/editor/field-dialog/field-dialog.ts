@@ -2,7 +2,6 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal } from '@angular/core';
 import { produce } from 'immer';
 
-import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import type { AppFieldType } from '#shared/forms/field-types';
 import { isChoice, isContainer } from '#shared/forms/field-types';
 import type { AppFormField } from '#shared/records/app';
@@ -14,14 +13,14 @@ import { FieldErrorComponent } from '../../../../kit/small/field-error';
 import { TabDirective, TabsDirective } from '../../../../kit/tabs/tabs';
 import type { Change } from '../../../../services/editing/record-editing';
 import { DefaultValueComponent } from '../fields/default-value';
-import { NEW_LIST, changeFieldType, completeField, freeKey } from '../fields/field-edits';
+import { NEW_LIST, changeFieldType, completeField } from '../fields/field-edits';
 import { numberIn } from '../fields/field-part';
 import { FIELD_TYPE_OPTIONS, memberTypeOptions, WIDTH_OPTIONS } from '../fields/field-types';
 import { OptionRowsComponent } from '../fields/option-rows';
 import { RowLimitsComponent } from '../fields/row-limits';
 import { RuleRowsComponent } from '../fields/rule-rows';
 import { KINDS_OF_TYPES } from '../fields/type-kinds';
-import { finishedField, finishedKey, nameMistake } from './finished-field';
+import { finishedField, keyFor, nameMistake } from './finished-field';
 import type { FieldDialogData } from './open-field-dialog';
 
 type Tab = 'general' | 'options' | 'structure' | 'defaults' | 'validation';
@@ -96,7 +95,7 @@ export class ChildFieldDialogComponent {
 
   protected onLabelChange(label: string): void {
     this.set({ label });
-    if (!this.keyManuallyEdited) this.set({ key: label.trim() && normalizeFieldKey(label) });
+    if (!this.keyManuallyEdited) this.set({ key: keyFor(label, this.data.existingKeys ?? []) });
   }
 
   protected onKeyChange(key: string): void {
@@ -113,9 +112,10 @@ export class ChildFieldDialogComponent {
   }
 
   protected save(): void {
-    const field = this.field();
-    const named = { label: field.label, key: finishedKey(field) };
-    const mistake = nameMistake(named, this.data.existingKeys ?? []);
+    const { existingKeys = [] } = this.data;
+    const { label, key } = this.field();
+    const field = { ...this.field(), key: key.trim() || keyFor(label, existingKeys) };
+    const mistake = nameMistake(field, existingKeys);
     this.errorMessage.set(mistake);
     if (mistake) this.activeTab.set('general');
     else this.dialog.close(finishedField(field, this.isTopLevel));
@@ -126,7 +126,7 @@ export class ChildFieldDialogComponent {
     const label = `${parentField ? 'Column' : 'Field'} ${existingKeys.length + 1}`;
     const field: AppFormField = {
       id: (parentField ? 'item-' : '') + crypto.randomUUID(),
-      key: freeKey(normalizeFieldKey(label), existingKeys),
+      key: keyFor(label, existingKeys),
       label,
       type: initialType,
       required: false,

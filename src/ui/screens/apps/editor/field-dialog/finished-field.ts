@@ -1,9 +1,9 @@
-import { normalizeFieldKey } from '#shared/forms/drafts/field-key';
+import { RUN_KEYS, normalizeFieldKey } from '#shared/forms/drafts/field-key';
 import { isChoice, isContainer, isRepeating } from '#shared/forms/field-types';
 import { clampInteger } from '#shared/forms/numbers';
 import type { AppFormField } from '#shared/records/app';
 
-import { completeField, optionValue } from '../fields/field-edits';
+import { completeField, freeKey, optionValueBeside } from '../fields/field-edits';
 import { KINDS_OF_TYPES } from '../fields/type-kinds';
 
 const MOST_CHARACTERS = 1_000_000;
@@ -19,9 +19,9 @@ export function nameMistake(
   return isTaken ? `Key "${key}" is already in use by another field.` : '';
 }
 
-/** The key as it was written, or else made of the label. */
-export const finishedKey = ({ key, label }: Pick<AppFormField, 'label' | 'key'>): string =>
-  key.trim() || (label.trim() && normalizeFieldKey(label));
+/** A key made of the label that nothing else has, empty without a label. */
+export const keyFor = (label: string, existingKeys: readonly string[]): string =>
+  label.trim() && freeKey(normalizeFieldKey(label), [...existingKeys, ...RUN_KEYS]);
 
 /**
  * The field with what belongs to its type alone. What the dialog does not show stays as it was, unless
@@ -31,7 +31,7 @@ export function finishedField(given: AppFormField, isTopLevel: boolean): AppForm
   const field = structuredClone(given);
   const { type } = field;
   field.label = field.label.trim();
-  field.key = finishedKey(field);
+  field.key = field.key.trim();
   field.placeholder = field.placeholder?.trim();
   field.helpText = field.helpText?.trim();
   if (field.defaultValue === '') delete field.defaultValue;
@@ -70,10 +70,11 @@ export function finishedField(given: AppFormField, isTopLevel: boolean): AppForm
 /** Options without any text go. One with a label alone gets a value. */
 function cleanOptions(field: AppFormField): void {
   if (!field.options) return;
-  const options = field.options
+  const written = field.options.map((value) => value.trim());
+  const options = written
     .map((value, index) => {
       const label = field.optionLabels?.[index]?.trim() ?? '';
-      return { value: value.trim() || (label && (optionValue(label) || 'option')), label };
+      return { value: value || (label && optionValueBeside(label, written)), label };
     })
     .filter(({ value }) => value !== '');
   field.options = options.map(({ value }) => value);

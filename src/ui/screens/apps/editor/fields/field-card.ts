@@ -7,6 +7,7 @@ import type { AppFormField } from '#shared/records/app';
 import { SelectComponent } from '../../../../kit/select/select';
 import type { Change } from '../../../../services/editing/record-editing';
 import { CatalogSettingsComponent } from '../areas/catalog/catalog-settings';
+import { AppOpening } from '../app-opening';
 import { FormBuilder } from '../form-builder';
 import { OpenApp } from '../open-app';
 import { DefaultValueComponent } from './default-value';
@@ -52,6 +53,7 @@ const LOOKED_UP = { value: 'runtime' as const, label: 'Looked up for another fie
 })
 export class FieldCardComponent {
   private readonly open = inject(OpenApp);
+  private readonly opening = inject(AppOpening, { optional: true });
   protected readonly builder = inject(FormBuilder);
 
   readonly field = input.required<AppFormField>();
@@ -80,6 +82,11 @@ export class FieldCardComponent {
   protected readonly pipingTokens = computed(() =>
     this.otherFields().map(({ value, label }) => ({ value, label: `Insert ${label}` })),
   );
+
+  /** No stored app has the field, so nothing relies on the values of its options. */
+  protected isNew(): boolean {
+    return !this.opening?.stored?.fields.some(({ id }) => id === this.field().id);
+  }
 
   protected apply(change: Change<AppFormField>): void {
     this.open.editField(this.field().id, change);

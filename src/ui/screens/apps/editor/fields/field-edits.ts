@@ -94,6 +94,15 @@ export const labelsOf = ({
 }: Pick<AppFormField, 'options' | 'optionLabels'>): string[] =>
   options.map((value, index) => optionLabels[index] ?? value);
 
+/** What an option is stored as: the label itself where it is a time, or its short form is taken. */
+export function optionValueBeside(label: string, taken: readonly string[]): string {
+  const made = (!TIME.test(label) && optionValue(label)) || 'option';
+  return TIME.test(label) || taken.includes(made) ? label.trim() : made;
+}
+
+/** A time such as 9:00 or 10:30, wherever it stands. */
+const TIME = /\b\d{1,2}:[0-5]\d\b/;
+
 /** "Paid hosting" is stored as "paid_hosting". Empty when there is nothing to make it of. */
 export const optionValue = (label: string): string =>
   label

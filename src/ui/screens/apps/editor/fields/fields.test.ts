@@ -1,7 +1,7 @@
 import { APP_FIELD_TYPES } from '#shared/forms/field-types';
 import { field } from '#shared/forms/form.fixture';
 
-import { finishedField, nameMistake } from '../field-dialog/finished-field';
+import { finishedField, keyFor, nameMistake } from '../field-dialog/finished-field';
 import { addOption, changeFieldType } from './field-edits';
 import { FIELD_TYPE_OPTIONS } from './field-types';
 import { parseOptions } from './parse-options';
@@ -23,6 +23,17 @@ it('reads options from a list', () => {
     ['x', 'x'],
     ['!', 'option'],
   ]);
+  expect(pairs('C, C++, C#')).toEqual([
+    ['C', 'c'],
+    ['C++', 'C++'],
+    ['C#', 'C#'],
+  ]);
+  expect(pairs('09:00, 10:30, Noon: 12:00, 5:1')).toEqual([
+    ['09:00', '09:00'],
+    ['10:30', '10:30'],
+    ['Noon', '12:00'],
+    ['5', '1'],
+  ]);
 });
 
 it('adds an option whose value is free, and keeps what the others are called', () => {
@@ -30,6 +41,12 @@ it('adds an option whose value is free, and keeps what the others are called', (
   addOption(tone);
   expect(tone.options).toEqual(['option_2', 'option_3', 'option_4']);
   expect(tone.optionLabels).toEqual(['option_2', 'option_3', 'Option 4']);
+});
+
+it('makes a key that neither a field nor the run has', () => {
+  expect(keyFor('Имя', [])).toBe('field');
+  expect(keyFor('Адрес', ['field'])).toBe('field2');
+  expect(keyFor('App name', [])).toBe('appName2');
 });
 
 describe('finishedField', () => {

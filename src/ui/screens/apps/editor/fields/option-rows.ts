@@ -3,7 +3,7 @@ import { ElementRef, Injector, afterNextRender } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
-import { addOption, labelsOf, optionValue } from './field-edits';
+import { addOption, labelsOf, optionValueBeside } from './field-edits';
 import { FieldPartDirective } from './field-part';
 import { parseOptions } from './parse-options';
 
@@ -49,9 +49,10 @@ export class OptionRowsComponent extends FieldPartDirective {
     const value = this.field().options?.[index] ?? '';
     // Without a label, people read the value.
     if (!label.trim()) return this.setLabel(index, value);
-    const next = optionValue(label);
+    const others = (this.field().options ?? []).toSpliced(index, 1);
+    const next = optionValueBeside(label, others);
     const isOwn = this.made.has(value) || (this.isNew() && /^option_\d+$/.test(value));
-    if (!isOwn || !next || this.field().options?.includes(next)) return;
+    if (!isOwn || others.includes(next)) return;
     this.made.add(next);
     this.changed.emit((field) => {
       field.options = field.options?.with(index, next);
@@ -76,7 +77,7 @@ export class OptionRowsComponent extends FieldPartDirective {
   }
 
   protected addMany(input: HTMLInputElement): void {
-    const more = parseOptions(input.value);
+    const more = parseOptions(input.value, this.field().options);
     if (more.length === 0) return;
     this.changed.emit((field) => {
       field.optionLabels = [...labelsOf(field), ...more.map(({ label }) => label)];

@@ -1,4 +1,4 @@
-import { optionValue } from './field-edits';
+import { optionValueBeside } from './field-edits';
 
 export interface ParsedOption {
   readonly label: string;
@@ -7,16 +7,22 @@ export interface ParsedOption {
   readonly isMade: boolean;
 }
 
-/** Options from a list such as "High: high, Medium: medium" or "High, Medium", or a line for each. */
-export const parseOptions = (text: string): ParsedOption[] =>
-  text
-    .split(/[\n,]+/)
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .map((part) => {
-      const [first = '', ...rest] = part.split(/[:=]/);
-      const [label, value] = [first.trim(), rest.join(':').trim()];
-      const made = optionValue(label) || 'option';
-      return { label: label || value, value: value || made, isMade: rest.length === 0 };
-    })
-    .filter(({ label }) => label !== '');
+/** "High: high" has two parts, "9:30" is a time. */
+const PARTS = /^(.*?)(?:=|(?<!\b\d{1,2}):|:(?![0-5]\d\b))(.*)$/s;
+
+/**
+ * Options from a list such as "High: high, Medium: medium" or "High, Medium", or a line for each.
+ * Those that are there already keep their values for themselves.
+ */
+export function parseOptions(text: string, existing: readonly string[] = []): ParsedOption[] {
+  const taken = [...existing];
+  const parts = text.split(/[\n,]+/).map((part) => part.trim());
+  return parts.filter(Boolean).flatMap((part) => {
+    const [, first = part, second = ''] = PARTS.exec(part) ?? [];
+    const label = first.trim() || second.trim();
+    if (!label) return [];
+    const value = second.trim().replaceAll('=', ':') || optionValueBeside(label, taken);
+    taken.push(value);
+    return { label, value, isMade: !PARTS.test(part) };
+  });
+}

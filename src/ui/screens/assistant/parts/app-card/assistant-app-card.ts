@@ -1,5 +1,7 @@
 import {
   Component,
+  type ElementRef,
+  afterRenderEffect,
   booleanAttribute,
   computed,
   effect,
@@ -9,6 +11,7 @@ import {
   output,
   signal,
   untracked,
+  viewChild,
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
@@ -80,8 +83,11 @@ export class AssistantAppCardComponent {
     return previewFormat === 'auto' ? 'text' : previewFormat;
   });
 
-  /** Something was entered that no run has taken, and that no draft keeps. */
-  private isUnsent = false;
+  private readonly form = viewChild(FormRuntimeComponent);
+  private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
+  private startedRunId: string | undefined;
+  /** Something was entered that no run has taken. */
+  protected isUnsent = false;
 
   constructor() {
     effect(() => {
@@ -90,6 +96,20 @@ export class AssistantAppCardComponent {
       if (!this.collapsed()) this.wasOpened.set(true);
       untracked(() => void this.session.attach(app));
     });
+    afterRenderEffect(() => {
+      const result = this.session.result();
+      if (result?.state !== 'ready' || result.run.id !== this.startedRunId) return;
+      this.startedRunId = undefined;
+      // Whoever goes on with the form stays there.
+      if (!this.isUnsent) untracked(() => this.showResult());
+    });
+  }
+
+  /** It stands below the form where there is no room beside it. */
+  private showResult(): void {
+    const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
+    const result = this.body().nativeElement.querySelector('qx-form-result');
+    result?.scrollIntoView({ block: 'start', behavior });
   }
 
   protected toggleCollapsed(): void {
@@ -113,24 +133,22 @@ export class AssistantAppCardComponent {
     if (!event.defaultPrevented && !isAbove) this.closeFocusedView();
   }
 
-  protected noteEntry(): void {
-    this.isUnsent = !this.app().formLayout?.allowDraft;
-  }
-
   protected async onRun({ values, attachments }: FormRunPayload): Promise<void> {
     const app = this.app();
     const task = await this.session.start(values, attachments);
     if (!task) return;
     this.isUnsent = false;
+    this.startedRunId = task.id;
     this.started.emit({ task, summary: summarizeAppRun(app, values) });
   }
 
   protected async detach(): Promise<void> {
     const mayGo =
       !this.isUnsent ||
+      !this.form()?.holdsUnkept() ||
       (await this.confirmations.confirm({
         title: 'Detach the app?',
-        message: 'What you have entered is not kept.',
+        message: 'The files and passwords that you have entered are not kept.',
         confirmText: 'Detach',
         cancelText: 'Go on',
       }));

@@ -6,8 +6,9 @@ import { IconButtonComponent } from '../../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../../kit/select/select';
 import type { Change } from '../../../../../services/editing/record-editing';
 import { FormBuilder } from '../../form-builder';
+import { OpenApp } from '../../open-app';
 import { actionOptions, targetOptions } from './logic-choices';
-import { changeActionType, isValueAction } from './logic-edits';
+import { changeActionType, hideBefore, isValueAction, showsInVain } from './logic-edits';
 import { ValueInputComponent } from './value-input';
 import { textOf, valueOf } from './value-kind';
 
@@ -20,6 +21,7 @@ import { textOf, valueOf } from './value-kind';
 })
 export class ActionRowComponent {
   protected readonly builder = inject(FormBuilder);
+  private readonly open = inject(OpenApp);
 
   readonly action = input.required<LogicAction>();
   readonly changed = output<Change<LogicAction>>();
@@ -46,6 +48,17 @@ export class ActionRowComponent {
           .map(({ id, label }) => ({ value: id, label: label || 'Untitled field' }));
     }
   });
+
+  protected readonly isVain = computed(
+    () =>
+      this.field()?.type !== 'hidden' &&
+      this.targets().some(({ value }) => value === this.action().targetId) &&
+      showsInVain(this.builder.layout().rules, this.action()),
+  );
+
+  protected hideFirst(): void {
+    this.open.editLayout(({ rules }) => hideBefore(rules, this.action()));
+  }
 
   protected set(values: Partial<LogicAction>): void {
     this.changed.emit((action) => void Object.assign(action, values));

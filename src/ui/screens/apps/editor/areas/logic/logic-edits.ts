@@ -19,6 +19,37 @@ export const newAction = (targetId: string): LogicAction => ({
   targetId,
 });
 
+/** Whether an action shows what no rule hides before it: it shows in any case. */
+export function showsInVain(rules: readonly LogicRule[], { id, type, ...action }: LogicAction) {
+  if (type !== 'show') return false;
+  const at = rules.findIndex(({ actions }) => actions.some((each) => each.id === id));
+  return !rules
+    .slice(0, at + 1)
+    .some(
+      ({ enabled, actions }) =>
+        enabled &&
+        actions.some(
+          (each) =>
+            each.type === 'hide' &&
+            each.target === action.target &&
+            each.targetId === action.targetId,
+        ),
+    );
+}
+
+/** Hides what the action shows, in a rule before it that always holds. */
+export function hideBefore(rules: LogicRule[], { id, target, targetId }: LogicAction): void {
+  const at = rules.findIndex(({ actions }) => actions.some((each) => each.id === id));
+  if (at === -1) return;
+  rules.splice(at, 0, {
+    id: `rule-${crypto.randomUUID()}`,
+    name: `Hidden before “${rules[at]?.name ?? ''}”`.slice(0, LONGEST_NAME),
+    enabled: true,
+    when: { operator: 'and', conditions: [] },
+    actions: [{ ...newAction(targetId), type: 'hide', target }],
+  });
+}
+
 /** Adds a copy behind the rule, in which everything has an id of its own. */
 export function duplicateLogicRule(rules: LogicRule[], id: string): string {
   const index = rules.findIndex((rule) => rule.id === id);
