@@ -46,7 +46,7 @@ function storeApp(): AppDefinition {
   const { id: templateId } = templateService.save({ name: 'Letter', template });
   const create = (id: string, steps: WorkflowDefinition['steps']) =>
     workflowService.create(sampleWorkflow(steps, { id, name: id }));
-  create('write', [waits({ templateId })]);
+  create('write', [waits({ templateId, connectionId: 'shop' })]);
   create('check', calls('write'));
   create('root', [
     ...calls('check', 'write'),
@@ -105,7 +105,10 @@ it('takes an app to a file and back, with all that it needs', async () => {
 
   const apps = await appBundleService.importBundle();
   expect(fake.dialogs.shown.at(-1)).toMatchObject({
-    options: { detail: 'Workflow: root\nForm: Contact (3 fields)\nTemplates: 1' },
+    options: {
+      detail:
+        'Workflow: root\nForm: Contact (3 fields)\nTemplates: 1\nNot on this computer: the data source of "wait". Choose another one in the workflow before you run the app.',
+    },
   });
   const imported = apps?.find((app) => app.id !== id);
   expect(imported).toMatchObject({

@@ -139,6 +139,8 @@ const deep = (levels: number): string =>
 
 it.each([
   ['{{ name }} {{{name}}}', '&lt;b&gt; <b>'],
+  // As steps and other templates call it.
+  ['{{ input.params.name }}', '&lt;b&gt;'],
   ['{{ $.item.title }} {{ ITEM.Meta.Größe }}', 'Oak 7'],
   // What a value holds is never read as a template.
   ['{{ tag }} {{{ tag }}}', '{{ name }} {{ name }}'],

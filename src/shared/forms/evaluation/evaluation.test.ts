@@ -278,6 +278,10 @@ test('a rule reads as a sentence', () => {
   );
   described.when.operator = 'or';
   const form = layout({ sections: [{ id: 's', title: 'Details' }] });
+  const city = field('c', { options: ['bergen'], optionLabels: ['Bergen'] });
+  expect(describeRule(rule('r', [when('c', 'equals', 'bergen')], []), [city], null)).toBe(
+    'When c equals Bergen, then do nothing.',
+  );
   expect(describeRule(described, [field('a', { label: 'Start' })], form)).toBe(
     'When Start date on or after 2026 OR Missing field empty, then hide Details, set value missing target.',
   );

@@ -22,7 +22,9 @@ import type { Attachment } from '#shared/records/attachment';
 import { IpcClient } from '../../services/ipc-client';
 import type { FieldSettings } from './field-settings';
 import {
+  type RuntimeGroup,
   type RuntimeStep,
+  areSameGroups,
   runtimeGroups,
   runtimeSteps,
   visibleGroups,
@@ -120,7 +122,9 @@ export class FormSession {
   );
   readonly currentStep = computed(() => this.steps()[this.step()]);
   readonly isLastStep = computed(() => this.step() >= this.steps().length - 1);
-  readonly visibleGroups = computed(() => {
+  readonly visibleGroups = computed(() => this.drawnGroups(), { equal: areSameGroups });
+
+  private drawnGroups(): RuntimeGroup[] {
     const current = this.currentStep();
     const later = this.isStepper() ? [] : this.steps().slice(1);
     const drawn = later.some((step) => this.asksFor(step)) ? later : [];
@@ -130,7 +134,8 @@ export class FormSession {
         step === current ? group : { ...group, id: `${group.id} ${step.id}` },
       ),
     );
-  });
+  }
+
   /** Beside a result there are no steps, and a field that nobody sees would refuse every run. */
   private asksFor(step: RuntimeStep): boolean {
     return visibleGroups(step, this.runtimeState(), undefined)

@@ -114,3 +114,18 @@ export const visibleGroups = (
       ),
     }))
     .filter(({ fields }) => fields.length > 0);
+
+/** Whether the user sees the same: a key press draws no group anew. */
+export const areSameGroups = (
+  some: readonly RuntimeGroup[],
+  others: readonly RuntimeGroup[],
+): boolean =>
+  some.length === others.length &&
+  some.every(({ fields, ...group }, index) => {
+    const { fields: otherFields = [], ...other } = others[index] ?? {};
+    return (
+      fields.length === otherFields.length &&
+      fields.every((field, place) => field === otherFields[place]) &&
+      JSON.stringify(group) === JSON.stringify(other)
+    );
+  });

@@ -54,8 +54,12 @@ it('takes first values from later fields, calculations and the application', () 
 
 it('calls choices from elsewhere by their own names, not by those of written ones', () => {
   const written = { options: ['option_1', 'b'], optionLabels: ['Option 1', 'Bee'] };
-  const labels = (ruled: string[], type: 'static' | 'field' | 'runtime') => {
-    const choice = field('c', { type: 'select', ...written, optionSource: { type, source: 'a' } });
+  const labels = (
+    ruled: string[],
+    type: 'static' | 'field' | 'runtime',
+    control: 'select' | 'radio' = 'select',
+  ) => {
+    const choice = field('c', { type: control, ...written, optionSource: { type, source: 'a' } });
     const sources = {
       fields: [field('a')],
       values: { a: ['Oslo', 'b'] },
@@ -67,6 +71,8 @@ it('calls choices from elsewhere by their own names, not by those of written one
   expect(labels(['new', 'b'], 'static')).toEqual(['new', 'Bee']);
   expect(labels([], 'field')).toEqual(['Oslo', 'Bee']);
   expect(labels([], 'runtime')).toEqual(['Option 1', 'Bee', 'x']);
+  // Written options of radio buttons come before those of their source, and rules before both.
+  expect(labels(['new', 'b'], 'field', 'radio')).toEqual(['new', 'Bee']);
 });
 
 it('shows rows for a last look by the names of their parts, and no secret', () => {

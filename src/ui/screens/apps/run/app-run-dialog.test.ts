@@ -59,6 +59,13 @@ it('runs an app with what was filled in, and shows the result beside it', async 
   await vi.waitFor(() => expect(dialog.textContent).toContain('Hello Ada'));
   expect(draft()).toBe('null');
 
+  bridge.answer('task:outputs', () => []);
+  bridge.answer('task:files', () => ({ workspaceDir: '/w', files: [{ file: 'letter.pdf' }] }));
+  bridge.tell('event:task-updated', Object({ ...done, completedAt: '3' }));
+  await vi.waitFor(() =>
+    expect(dialog.querySelector('.made')?.textContent).toContain('letter.pdf'),
+  );
+
   const later = { ...run, id: 'u', status: 'FAILED', createdAt: '3', errorMessage: 'No disk.' };
   bridge.answer('apps:run', () => later);
   findControl('Run').click();

@@ -110,6 +110,13 @@ describe('the logic of a form', () => {
     await click('Add condition');
     await click('Remove condition');
     expect(form().layout.rules[0]?.when.conditions).toMatchObject([{ fieldId: 'a', value: '' }]);
+
+    await click('Always hide it before');
+    expect(form().layout.rules).toMatchObject([
+      { when: { conditions: [] }, actions: [{ type: 'hide', targetId: 'b' }] },
+      { actions: [{ type: 'show', targetId: 'b' }] },
+    ]);
+    expect(page.textContent).not.toContain('Always hide it before');
   });
 
   it('gives a field back to the user when its calculation fills another one', () => {
