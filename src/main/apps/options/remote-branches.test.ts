@@ -15,6 +15,9 @@ const lookUp = (address: string) => resolveFormOptions('git.remote-branches', ad
 it('reads the names of branches', () => {
   const heads = Array.from({ length: 400 }, (_, index) => `1\trefs/heads/b${1000 + index}`);
   expect(parseRemoteHeads([...heads, heads[0]].join('\r\n'))).toHaveLength(300);
+  const features = heads.map((head) => head.replace('heads/b', 'heads/feature/b'));
+  const names = parseRemoteHeads([...features, '1\trefs/heads/main'].join('\n'));
+  expect([names.length, names.at(0), names.at(-1)]).toEqual([300, 'feature/b1000', 'main']);
   expect(parseRemoteHeads('1\trefs/tags/v1\n2\trefs/heads/x/b\n3\trefs/heads/a')).toEqual([
     'a',
     'x/b',

@@ -60,12 +60,20 @@ function listHeads(written: string, signal: AbortSignal | undefined): Promise<st
   return git.listRemote(['--heads', '--', address]);
 }
 
-/** The names of the branches in what git lists. */
+/**
+ * The names of the branches in what git lists. Of too many, those of the whole project stay: "main"
+ * comes after each "feature/…".
+ */
 export function parseRemoteHeads(text: string): string[] {
   const names = text.split(/\r?\n/).flatMap((line) => {
     const [, reference = ''] = line.split('\t');
     const [, name] = /^refs\/heads\/(.+)/.exec(reference.trim()) ?? [];
     return name?.trim() || [];
   });
-  return [...new Set(names)].sort((a, b) => a.localeCompare(b)).slice(0, MAX_BRANCHES);
+  const sorted = [...new Set(names)].sort((a, b) => a.localeCompare(b));
+  const [main, others] = [false, true].map((isInGroup) =>
+    sorted.filter((name) => name.includes('/') === isInGroup),
+  );
+  const kept = new Set([...(main ?? []), ...(others ?? [])].slice(0, MAX_BRANCHES));
+  return sorted.filter((name) => kept.has(name));
 }
