@@ -2,6 +2,7 @@ import {
   type AgentPolicy,
   type ApprovalMode,
   normalizeAgentPolicy,
+  splitCommandList,
   splitPolicyList,
 } from '#shared/agent/policy';
 import { IPC_EVENTS } from '#shared/channels';
@@ -36,7 +37,7 @@ export function setAgentApprovalMode(providerId: string, approvalMode: ApprovalM
 /** From now on the agent runs commands that begin like this without asking. */
 export function allowCommandForAgent(providerId: string, entry: string): AgentPolicy {
   return change(providerId, ({ commandAllowlist }) => ({
-    commandAllowlist: splitPolicyList([...splitPolicyList(commandAllowlist), entry]).join('\n'),
+    commandAllowlist: splitPolicyList([...splitCommandList(commandAllowlist), entry]).join('\n'),
   }));
 }
 

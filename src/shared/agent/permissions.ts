@@ -18,6 +18,7 @@ import {
   DEFAULT_AGENT_POLICY,
   DEFAULT_PROTECTED_PATHS,
   normalizeAgentPolicy,
+  splitCommandList,
   splitPolicyList,
 } from './policy';
 
@@ -51,7 +52,7 @@ export function toPermissionPolicy(
     toolScope: policy.toolScope,
     customTools: CONFIGURABLE_AGENT_TOOLS.map(({ id }) => id).filter((id) => tools.includes(id)),
     commandPolicy: policy.commandPolicy,
-    commandAllowlist: splitPolicyList(policy.commandAllowlist),
+    commandAllowlist: splitCommandList(policy.commandAllowlist),
     protectedPaths: protectedPaths.length > 0 ? protectedPaths : DEFAULT_PROTECTED_PATHS,
     immutablePaths: [],
   };

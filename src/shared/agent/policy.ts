@@ -70,6 +70,10 @@ export const splitPolicyList = (value: string | readonly string[]): string[] => 
   return [...new Set(items.map((item) => item.trim()).filter(Boolean))];
 };
 
+/** Commands may have commas of their own, so that a whole line is one more entry. */
+export const splitCommandList = (value: string): string[] =>
+  splitPolicyList(value.split(/[\r\n]+/).flatMap((line) => [line, ...splitPolicyList(line)]));
+
 /** What both policies allow. */
 export function intersectAgentPolicies(a: AgentPolicy, b: AgentPolicy): AgentPolicy {
   return {
@@ -84,8 +88,8 @@ export function intersectAgentPolicies(a: AgentPolicy, b: AgentPolicy): AgentPol
 }
 
 function commonCommands(a: AgentPolicy, b: AgentPolicy): string[] {
-  const inA = splitPolicyList(a.commandAllowlist);
-  const inB = splitPolicyList(b.commandAllowlist);
+  const inA = splitCommandList(a.commandAllowlist);
+  const inB = splitCommandList(b.commandAllowlist);
   if (a.commandPolicy !== 'allowlist') return inB;
   return b.commandPolicy === 'allowlist' ? inA.filter((entry) => inB.includes(entry)) : inA;
 }

@@ -94,6 +94,12 @@ test.each<[Partial<AgentPolicy>, AgentAction, refused: string | undefined]>([
   [{ commandPolicy: 'any' }, run(' '), 'Empty command.'],
   [{ commandPolicy: 'allowlist', commandAllowlist: 'mvn test' }, run('mvn test -q'), undefined],
   [
+    { commandPolicy: 'allowlist', commandAllowlist: 'a, b\neslint --ext .js,.ts src' },
+    run('eslint --ext .js,.ts src --fix'),
+    undefined,
+  ],
+  [{ commandPolicy: 'allowlist', commandAllowlist: 'a, b' }, run('b'), undefined],
+  [
     { commandPolicy: 'allowlist', commandAllowlist: 'mvn test' },
     run('mvn testx'),
     'Only these commands are permitted: mvn test.',
