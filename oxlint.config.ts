@@ -7,7 +7,7 @@ const folders = (...names: string[]): string[] => names.map((name) => `../**/${n
 const NODE = ['node:*', '#node/*'];
 
 /** The packages that run everywhere, and only calculate. */
-const PURE_PACKAGES = ['@noble/hashes', 'croner', 'immer', 'js-yaml', 're2js', 'zod'];
+const PURE_PACKAGES = ['@noble/hashes', 'croner', 'entities', 'immer', 'js-yaml', 're2js', 'zod'];
 
 const NOT_FOR_SHARED = [
   ...NODE,

@@ -1,5 +1,14 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas';
-import { Document, Packer, Paragraph, TextRun } from 'docx';
+import {
+  Document,
+  FootnoteReferenceRun,
+  Packer,
+  Paragraph,
+  Table,
+  TableCell,
+  TableRow,
+  TextRun,
+} from 'docx';
 import excel from 'exceljs';
 import { expect, test } from 'vitest';
 
@@ -63,6 +72,61 @@ test('reads a Word document, with the breaks in its lines', async () => {
   expect(await operations['document:extractDocxFromBase64'](encode(bytes), context)).toEqual({
     text: 'Main Street 1\nOslo\n\nNorway\n\n',
   });
+});
+
+test('reads the tables of a Word document by their columns, and its notes', async () => {
+  const cell = (text: string, spans: { rowSpan?: number; columnSpan?: number } = {}) =>
+    new TableCell({ ...spans, children: [new Paragraph(text)] });
+  const table = new Table({
+    rows: [
+      new TableRow({ children: ['Name', 'Discount', 'Price'].map((text) => cell(text)) }),
+      new TableRow({ children: [cell('Basic', { rowSpan: 2 }), cell(''), cell('10')] }),
+      new TableRow({ children: [cell('5 %'), cell('20')] }),
+      new TableRow({ children: [cell('Total', { columnSpan: 2 }), cell('30')] }),
+    ],
+  });
+  const noted = new Paragraph({ children: [new TextRun('Prices'), new FootnoteReferenceRun(1)] });
+  const footnotes = { 1: { children: [new Paragraph('Without VAT.')] } };
+  const sections = [{ children: [noted, table, new Paragraph('End')] }];
+  const bytes = await Packer.toBuffer(new Document({ footnotes, sections }));
+  const { text } = await operations['document:extractDocxFromBase64'](encode(bytes), context);
+  expect(text.trim().split('\n')).toEqual([
+    'Prices[1]',
+    '',
+    'Name\tDiscount\tPrice',
+    'Basic\t\t10',
+    '\t5 %\t20',
+    'Total\t\t30',
+    '',
+    'End',
+    '',
+    '[1] Without VAT.',
+  ]);
+});
+
+test('hours, amounts and gaps of a workbook are read as it shows them, and written again', async () => {
+  const workbook = new excel.Workbook();
+  const sheet = workbook.addWorksheet('Work');
+  const formats = ['h:mm', '[h]:mm', '#,##0.00\\ _R_S_D_-', '[$-409]h:mm:ss AM/PM;@', 'd. mmm'];
+  sheet.addRow([8 / 24, 38.5 / 24, 1250.5, null, 45_000]);
+  sheet.addRow([null, -0.0625, null, 0.5 + 5 / 86_400, null]);
+  for (const [at, format] of formats.entries()) sheet.getColumn(at + 1).numFmt = format;
+  sheet.eachRow((row) => row.eachCell((cell, at) => (cell.numFmt = formats[at - 1]!)));
+  const read = async (bytes: Uint8Array) => {
+    const { text } = await operations['document:extractXlsxFromBase64'](encode(bytes), context);
+    return text.split('\n').slice(1);
+  };
+  const rows = await read(new Uint8Array(await workbook.xlsx.writeBuffer()));
+  expect(rows).toEqual(['08:00,38:30,1250.5,,2023-03-15T00:00:00.000Z', ',-01:30,,12:00:05']);
+
+  const records = [
+    { start: '08:00', amount: 1250.5, paid: null },
+    { start: null, amount: 3, paid: true },
+  ];
+  const input = { sourceFormat: 'json', content: JSON.stringify(records) } as const;
+  const { dataBase64 } = await operations['document:generateXlsx']({ input }, context);
+  const written = Buffer.from(dataBase64, 'base64');
+  expect(await read(written)).toEqual(['start,amount,paid', '08:00,1250.5', ',3,true']);
 });
 
 test('reads workbooks as tables, whatever their cells hold', async () => {

@@ -63,9 +63,9 @@ test('an endless answer of the own service is read up to its limit', async () =>
 test('a page becomes text, in time for any page', () => {
   const page =
     '<html><SCRIPT>if (a < b) {}</script ><b>x</b></Script><style>p{}</style>A &amp;lt; B<br>\n\n\n\nC a<b';
-  expect(stripHtml(page)).toBe('A &lt; B \n\nC a<b');
+  expect(stripHtml(page)).toBe('A &lt; B\nC a<b');
   const before = process.threadCpuUsage();
-  for (const part of ['<script', '<', '</script>', '<style>'])
+  for (const part of ['<script', '<', '</script>', '<style>', '<!--', '<td>'])
     stripHtml(part.repeat(500_000 / part.length));
   expect(process.threadCpuUsage(before).user).toBeLessThan(2_000_000);
 });

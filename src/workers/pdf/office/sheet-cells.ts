@@ -4,10 +4,12 @@ import { decodeXml, tagsOf } from './xml-text';
 /** What the cells of all sheets refer to. */
 export interface SharedByCells {
   readonly texts: readonly string[];
-  /** The styles that show a number as a date. */
-  readonly dateStyles: ReadonlySet<string>;
+  /** The styles that show a number as a date or a time. */
+  readonly dateStyles: ReadonlyMap<string, Shown>;
   readonly startsIn1904: boolean;
 }
+
+type Shown = 'date' | 'time';
 
 interface Cell {
   readonly column: number;
@@ -77,10 +79,14 @@ function cellText(value: string, { type, style }: Cell, shared: SharedByCells): 
   if (type === 'b') return String(value === '1' || value === 'true');
   const number = Number(value);
   if (type !== 'n' || Number.isNaN(number)) return value;
-  return (shared.dateStyles.has(style) && dateOf(number, shared.startsIn1904)) || String(number);
+  const shown = shared.dateStyles.get(style);
+  if (shown === 'time' && Math.abs(number) < LONGEST_TIME) return timeOf(number);
+  return (shown && dateOf(number, shared.startsIn1904)) || String(number);
 }
 
 const DAY_MS = 86_400_000;
+/** In days. Beyond it, a cell that shows a time holds its date, too. */
+const LONGEST_TIME = 10_000;
 
 /** Workbooks count days from the end of 1899, or from 1904. */
 function dateOf(days: number, startsIn1904: boolean): string | undefined {
@@ -89,16 +95,28 @@ function dateOf(days: number, startsIn1904: boolean): string | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString();
 }
 
-/** The formats of dates and times that every workbook has, as first and last number. */
-const DATE_FORMATS = [
-  [14, 22],
-  [27, 36],
-  [45, 47],
-  [50, 58],
-] as const;
+/** "08:00" and "38:30", with the seconds only where there are some. */
+function timeOf(days: number): string {
+  const ms = Math.round(Math.abs(days) * DAY_MS);
+  const rest = new Date(ms % 3_600_000).toISOString().slice(14, 23);
+  const hours = String(Math.floor(ms / 3_600_000)).padStart(2, '0');
+  return `${days < 0 ? '-' : ''}${hours}:${rest.replace(/\.000$/, '').replace(/:00$/, '')}`;
+}
 
-export function readDateStyles(xml: string): Set<string> {
-  const dates = new Set<string>();
+/** The formats of dates and times that every workbook has, as first and last number. */
+const OWN_FORMATS: readonly (readonly [first: number, last: number, Shown])[] = [
+  [14, 17, 'date'],
+  [18, 21, 'time'],
+  [22, 22, 'date'],
+  [27, 31, 'date'],
+  [32, 35, 'time'],
+  [36, 36, 'date'],
+  [45, 47, 'time'],
+  [50, 58, 'date'],
+];
+
+export function readDateStyles(xml: string): Map<string, Shown> {
+  const dates = new Map<string, Shown>();
   const formats = new Map<string, string>();
   let style = -1;
   for (const { name, closes, attributes } of tagsOf(xml, 'numFmt|cellXfs|xf')) {
@@ -106,15 +124,23 @@ export function readDateStyles(xml: string): Set<string> {
     if (name === 'numFmt') formats.set(format, attribute(attributes, 'formatCode') ?? '');
     else if (name === 'cellXfs') style = closes ? -1 : 0;
     else if (style >= 0 && !closes) {
-      if (isDateFormat(Number(format), formats.get(format))) dates.add(String(style));
+      const shown = shownBy(Number(format), formats.get(format));
+      if (shown) dates.set(String(style), shown);
       style++;
     }
   }
   return dates;
 }
 
-/** Texts, colours and conditions in a format say nothing about what it shows. */
-function isDateFormat(id: number, code: string | undefined): boolean {
-  if (code === undefined) return DATE_FORMATS.some(([first, last]) => id >= first && id <= last);
-  return /[dmyhs]/i.test(code.replace(/"[^"]*"|\\.|\[[^\]]*\]|General/g, ''));
+/**
+ * Texts, colours and conditions in a format say nothing about what it shows, nor does the letter
+ * behind "_" or "*", which only leaves room. "[h]" counts the hours beyond a day.
+ */
+function shownBy(id: number, code: string | undefined): Shown | undefined {
+  if (code === undefined)
+    return OWN_FORMATS.find(([first, last]) => id >= first && id <= last)?.[2];
+  const letters = code.replace(/"[^"]*"|[\\_*].|\[(?!(?:h+|m+|s+)\])[^\]]*\]|General/gi, '');
+  if (/[dy]/i.test(letters)) return 'date';
+  if (/[hs]|\[m/i.test(letters)) return 'time';
+  return /m/i.test(letters) ? 'date' : undefined;
 }
