@@ -1,4 +1,4 @@
-import { characterStart, cutText } from './cut-text';
+import { characterStart, cutText, withoutEmptyEnds } from './cut-text';
 
 const TARGET = 1500;
 /** What a passage repeats of the one before it, so that no thought is cut in two. */
@@ -25,7 +25,7 @@ function chunkSemantic(text: string): string[] {
   const blocks = text
     .replaceAll('\r\n', '\n')
     .split(/\n{2,}|\n(?=#{1,6}\s)/)
-    .map((block) => block.trim())
+    .map(withoutEmptyEnds)
     .filter(Boolean);
   const chunks: string[] = [];
   let chunk = '';
@@ -40,7 +40,7 @@ function chunkSemantic(text: string): string[] {
       chunk = chunk ? `${chunk}\n\n${block}` : block;
     }
   }
-  return [...chunks, chunk].map((piece) => piece.trim()).filter(Boolean);
+  return [...chunks, chunk].map(withoutEmptyEnds).filter(Boolean);
 }
 
 function splitLongBlock(block: string): string[] {

@@ -1,26 +1,42 @@
-import { cutText } from './cut-text';
+import { cutText, withoutEmptyEnds } from './cut-text';
 
 const TARGET = 1200;
 
+export interface TextPassage {
+  readonly content: string;
+  /** What stood before it in its paragraph, when that was cut. All others follow an empty line. */
+  readonly gap?: string;
+}
+
 /** Cuts a text into passages: whole paragraphs, as many as fit, and the pieces of long ones. */
-export function chunkText(text: string): string[] {
-  const chunks: string[] = [];
-  let chunk = '';
+export function chunkText(text: string): TextPassage[] {
+  const passages: TextPassage[] = [];
+  let passage = '';
   const finish = () => {
-    if (chunk) chunks.push(chunk);
-    chunk = '';
+    if (passage) passages.push({ content: passage });
+    passage = '';
   };
   for (const part of text.replaceAll('\r\n', '\n').split(/\n{2,}/)) {
-    const paragraph = part.trim();
+    const paragraph = withoutEmptyEnds(part);
     if (!paragraph) continue;
     if (paragraph.length >= TARGET) {
       finish();
-      chunks.push(...cutText(paragraph, TARGET));
+      passages.push(...cutParagraph(paragraph));
       continue;
     }
-    if (chunk.length + paragraph.length + 2 > TARGET) finish();
-    chunk = chunk ? `${chunk}\n\n${paragraph}` : paragraph;
+    if (passage.length + paragraph.length + 2 > TARGET) finish();
+    passage = passage ? `${passage}\n\n${paragraph}` : paragraph;
   }
   finish();
-  return chunks;
+  return passages;
+}
+
+function cutParagraph(paragraph: string): TextPassage[] {
+  let end = 0;
+  return cutText(paragraph, TARGET).map((content, at) => {
+    const start = paragraph.indexOf(content, end);
+    const gap = paragraph.slice(end, start);
+    end = start + content.length;
+    return at === 0 ? { content } : { content, gap };
+  });
 }

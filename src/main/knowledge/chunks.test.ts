@@ -19,7 +19,7 @@ test.each([
   ],
 ])('paragraphs of %j characters become passages of %j', (paragraphs, passages) => {
   const chunks = chunkText(paragraphs.map(x).join('\r\n\r\n\r\n'));
-  expect(chunks.map(({ length }) => length)).toEqual(passages);
+  expect(chunks.map(({ content }) => content.length)).toEqual(passages);
 });
 
 test('a cut falls between lines, sentences or words, and never inside a character', () => {
@@ -41,6 +41,14 @@ test('a file is cut along headings; passages name their place and overlap', () =
   expect(withoutPlace(chunks[1]!)).toBe(`${x(180)}\n\n${x(200)}`);
 });
 
+test('a passage begins with the indentation of its first line', () => {
+  const text = 'services:\n  web: {}\n\n  database:\n    port: 5432';
+  expect(chunkText(text)).toEqual([{ content: text }]);
+  expect(chunkFile(text, 'a').map(withoutPlace)).toEqual([text]);
+  const [, second] = chunkText(`${x(1190)}\n \n\n  database:\n    port: 5432`);
+  expect(second?.content).toBe('  database:\n    port: 5432');
+});
+
 test('sentences stay whole, and tables are cut at the ends of their lines', () => {
   const sentences = chunkFile(`${'This is a sentence. '.repeat(200)}`, 'a').map(withoutPlace);
   expect(sentences.length).toBeGreaterThan(2);
@@ -48,7 +56,7 @@ test('sentences stay whole, and tables are cut at the ends of their lines', () =
   expect(chunkFile(x(4000), 'a')).toHaveLength(1);
 
   const wide = `a${' '.repeat(300_000)}b`;
-  expect(chunkFile(wide, 'a').map(withoutPlace)).toEqual(['a', 'b']);
+  expect(chunkFile(wide, 'a').map(withoutPlace)).toEqual(['a', ' b']);
 
   const rows = Array.from({ length: 2000 }, (_, at) => `${at};row`);
   const pieces = chunkFile(rows.join('\n'), 'a').map(withoutPlace);

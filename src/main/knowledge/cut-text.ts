@@ -41,3 +41,7 @@ function cutPlace(piece: string, text: string, start: number): number {
   }
   return characterStart(text, start + piece.length) - start;
 }
+
+/** Without empty lines around it. Its first line keeps its indentation, which may say what it belongs to. */
+export const withoutEmptyEnds = (text: string): string =>
+  text.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd();

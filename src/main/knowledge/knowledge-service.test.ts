@@ -37,6 +37,15 @@ test('a text answers questions until it is changed or removed', async () => {
   expect(await knowledgeService.retrieve('parcels')).toMatchObject([{ title: 'Opening hours' }]);
 });
 
+test('a long table comes back as it was written', async () => {
+  const rows = Array.from({ length: 300 }, (_, at) => `| ${at} | row |`).join('\n');
+  const content = `Prices\n\n${rows}\n\n${'每一天都很好。'.repeat(300)}\n\nThe end.`;
+  const { id } = await knowledgeService.add({ title: 'Prices', content });
+  expect(knowledgeService.get(id)?.content).toBe(content);
+  await knowledgeService.update(id, { content: `New ${content}` });
+  expect(knowledgeService.get(id)?.content).toBe(`New ${content}`);
+});
+
 test('a title belongs to one text, whatever its letter case', async () => {
   const told: string[] = [];
   const addTitled = (title: string) =>

@@ -19,7 +19,7 @@ import { createLogger } from '../core/logger';
 import { withTransaction } from '../database/client';
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { onTableWritten } from '../database/write-observer';
-import { chunkText } from './chunk-text';
+import { chunkText, type TextPassage } from './chunk-text';
 import { startOf } from './cut-text';
 import { findPassages } from './find-passages';
 import { knowledgeIndexService, startIndexing } from './knowledge-index-service';
@@ -137,7 +137,7 @@ export const knowledgeService = {
     }
     assertSize(content, '');
     withTransaction(() => {
-      knowledgeRepo.updateDocument(id, described, chunksOf(chunkText(content)));
+      knowledgeRepo.updateDocument(id, described, chunkText(content));
       knowledgeRepo.updateDocumentMeta(id, { ...described, ...mode });
     });
     startIndexing(id);
@@ -309,8 +309,6 @@ const titleOf = (title: string) => title.trim() || 'Untitled';
 
 const cleanTags = (tags: readonly string[] = []) => tags.map((tag) => tag.trim()).filter(Boolean);
 
-const chunksOf = (texts: readonly string[]) => texts.map((content) => ({ content }));
-
 async function importText(
   { operationId: givenId, ...document }: NewImport,
   onProgress: (progress: KnowledgeImportProgress) => void,
@@ -326,25 +324,25 @@ async function importText(
   assertTitleAvailable(document.title);
   tell({ stage: 'chunking', percent: 55, message: 'Preparing searchable knowledge chunks...' });
   await nextTurn();
-  const texts = chunkText(content);
-  const chunks = texts.length;
+  const passages = chunkText(content);
+  const chunks = passages.length;
   const amount = counted(chunks, 'searchable chunk');
   tell({ stage: 'persisting', percent: 75, message: `Saving ${amount}...`, chunks });
   await nextTurn();
-  const stored = store(document, texts);
+  const stored = store(document, passages);
   tell({ stage: 'indexing', percent: 90, message: 'Queued for indexing...', chunks });
   tell({ stage: 'complete', percent: 100, message: 'Saved. Indexing for retrieval…', chunks });
   return stored;
 }
 
-function store(document: NewKnowledge, chunks: readonly string[]): KnowledgeDocument {
+function store(document: NewKnowledge, chunks: TextPassage[]): KnowledgeDocument {
   const { source = 'manual', uri = null, enhanceWithAi, verbatimPassageLimit } = document;
   const id = document.id ?? Id.knowledgeDoc();
   const title = titleOf(document.title);
   const tags = cleanTags(document.tags);
   const stored = knowledgeRepo.createDocument(
     { id, title, source, uri, tags, enhanceWithAi, verbatimPassageLimit },
-    chunksOf(chunks),
+    chunks,
   );
   startIndexing(id);
   recordAudit({ action: 'Knowledge Added', newValue: { id, title, source } });

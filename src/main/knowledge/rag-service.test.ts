@@ -62,6 +62,29 @@ test('takes in the files of a folder, and tells what it leaves out', async () =>
   });
 });
 
+test('of similar reports, each reaches the model; what only repeats another does not', async () => {
+  const report = (month: number, revenue: number) =>
+    `Monthly report ${month}\nThe revenue of the shop in Oslo was ${revenue} thousand euros, and all customers were served well in time.`;
+  const files = Array.from({ length: 12 }, (_, at) => [`${at + 1}.txt`, report(at + 1, at % 7)]);
+  const workspaceDir = place({ ...Object.fromEntries(files), 'copy.txt': report(3, 2) });
+  await ragService.ingest({ workspaceDir, paths: ['.'] });
+  const { hits, context } = await ragService.query({ query: 'revenue of the report', k: 20 });
+  expect(hits).toHaveLength(13);
+  for (const [, text] of files) expect(context.split(text!)).toHaveLength(2);
+});
+
+test('a saved page is read as people see it, and a template as it is', async () => {
+  const page =
+    '<!doctype html><html><head><style>p{}</style></head><body><h2 class="x">Tea</h2><p>Brew <a href="/t">it</a>.</p></body></html>';
+  const template = '<p>{{ name }}</p>';
+  const workspaceDir = place({ 'page.html': page, 'template.html': template });
+  const { documents } = await ragService.ingest({ workspaceDir, paths: ['.'] });
+  const texts = documents.map(
+    ({ id }) => knowledgeService.get(id)?.content.split('chunk: 1]\n')[1],
+  );
+  expect(texts.toSorted()).toEqual(['## Tea\n\nBrew it.', template]);
+});
+
 test('a file is taken in once, and again when it changed or could not be indexed', async () => {
   const workspaceDir = place({ 'a.txt': 'One apple.' });
   const path = join(workspaceDir, 'a.txt');

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 
 import { decodeText, detectText, SNIFF_BYTES } from '#node/text-encoding';
+import { stripHtml } from '#shared/text/strip-html';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { workerPool } from '../workers/worker-pool';
@@ -29,6 +30,7 @@ const READERS: Readonly<Record<string, Reader>> = {
     workerPool.call('pdf', document.extractXlsx, { filePath }, options),
   '.pptx': (filePath, options) =>
     workerPool.call('pdf', document.extractPptx, { filePath }, options),
+  '.html': readPage,
 };
 
 /** The text of a file without space around it; empty when there is none. */
@@ -40,6 +42,19 @@ export async function readFileText(
   const { text, pages, unreadScans } = await read(filePath, options);
   return { text: text.trim(), pages, unreadScans };
 }
+
+/** Of a whole page, what people read. Templates and other parts of pages are texts like any other. */
+async function readPage(filePath: string): Promise<FileText> {
+  const { text } = await readPlainText(filePath);
+  return { text: /<html[\s>]/i.test(text) ? stripHtml(markHeadings(text)) : text };
+}
+
+/** As in Markdown, so that passages begin with them. */
+const markHeadings = (html: string) =>
+  html.replace(
+    /<h([1-6])(?:\s[^<>]*)?>/gi,
+    (tag, level: string) => `${tag}${'#'.repeat(Number(level))} `,
+  );
 
 async function readPlainText(filePath: string): Promise<FileText> {
   const bytes = await readFile(filePath);

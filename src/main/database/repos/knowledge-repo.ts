@@ -26,6 +26,7 @@ export type NewKnowledgeDocument = Pick<KnowledgeDocument, 'id' | 'title' | 'sou
 
 export interface NewKnowledgeChunk {
   readonly content: string;
+  readonly gap?: string;
   readonly embedding?: readonly number[] | null;
 }
 
@@ -84,8 +85,8 @@ export const knowledgeRepo = {
   documentContent: (id: string): string =>
     getDb()
       .list(knowledgeChunks, { where: { documentId: id }, order: ['ordinal asc'] })
-      .map(({ content }) => content)
-      .join('\n\n'),
+      .map(({ content, gap }, at) => (at === 0 ? content : `${gap ?? '\n\n'}${content}`))
+      .join(''),
 
   /** The documents that may answer questions. */
   listRetrievable: (): KnowledgeDocument[] => knowledgeRepo.listDocuments().filter(isRetrievable),
@@ -154,7 +155,7 @@ export const knowledgeRepo = {
       getDb().delete(knowledgeChunks, { documentId: id });
       insertChunks(
         id,
-        chunks.map(({ content }) => ({ content })),
+        chunks.map(({ content, gap }) => ({ content, gap })),
         time,
       );
       return find({ id });
@@ -280,12 +281,12 @@ function change(id: string, patch: Partial<DocumentRow>): KnowledgeDocument | nu
 
 function insertChunks(documentId: string, chunks: NewKnowledgeChunk[], time: string): void {
   const insert = getRawDb().prepare(
-    `INSERT INTO knowledge_chunks (id, document_id, ordinal, content, embedding, created_at)
-     VALUES (?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO knowledge_chunks (id, document_id, ordinal, content, gap, embedding, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
   );
-  for (const [ordinal, { content, embedding }] of chunks.entries()) {
+  for (const [ordinal, { content, gap = null, embedding }] of chunks.entries()) {
     const id = Id.knowledgeChunk(documentId, ordinal);
-    insert.run(id, documentId, ordinal, content, toJson(embedding) ?? null, time);
+    insert.run(id, documentId, ordinal, content, gap, toJson(embedding) ?? null, time);
   }
 }
 

@@ -43,6 +43,8 @@ export const knowledgeChunks = storedTable('knowledge_chunks', 'knowledge', {
   documentId: text('NOT NULL'),
   ordinal: integer('NOT NULL DEFAULT 0'),
   content: text('NOT NULL'),
+  /** What stood between it and the passage before, when both are of one paragraph. */
+  gap: text(),
   embedding: text(),
   createdAt: text('NOT NULL'),
 }).withIndexes({
