@@ -52,7 +52,8 @@ test('builds the site and publishes what changed', async () => {
   run.shell(workspaceDir, 'rm app/dist/app/browser/old.js');
   await deploy({ clean: 'false', publishDir: 'dist' });
   expect(published()).toBe('.nojekyll\nCNAME\nindex.html\nold.js\n');
-  expect(await deploy()).toMatchObject({ files: ['CNAME', 'old.js'], url: null });
+  // The site stays on its domain.
+  expect(await deploy()).toMatchObject({ files: ['old.js'], url: 'https://example.org/' });
   expect(await deploy()).toMatchObject({ deployed: false, reason: 'No changes to publish' });
   expect(run.shell(run.server.folder, 'git log --format=%an gh-pages')).toBe(
     'Orvane Agent\nOrvane Agent\n',

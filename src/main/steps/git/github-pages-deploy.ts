@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -56,7 +56,6 @@ export const handler: StepHandler = {
     const publishDir = repoRelative(repoDir, site);
     const remoteUrl = await remoteAddress(repository, remote, true);
     if (!remoteUrl) throw new Error(`GitHub Pages deploy could not find remote "${remote}".`);
-    const url = githubPagesUrl(remoteUrl, customDomain);
 
     const deployDir = await mkdtemp(join(tmpdir(), `orvane-pages-${task.id}-`));
     try {
@@ -74,6 +73,8 @@ export const handler: StepHandler = {
       await copyDir(site, deployDir, signal);
       if (isOn('noJekyll')) await writeFile(join(deployDir, '.nojekyll'), '');
       if (customDomain) await writeFile(join(deployDir, 'CNAME'), plainDomain(customDomain));
+      const domain = await readFile(join(deployDir, 'CNAME'), 'utf8').catch(() => '');
+      const url = githubPagesUrl(remoteUrl, domain.trim());
       await git.raw('add', '--all');
       const files = (await git.status()).files.map(({ path }) => path);
       const result = { remote, targetBranch, publishDir, url };

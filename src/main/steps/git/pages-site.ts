@@ -132,9 +132,12 @@ export async function copyDir(
   }
 }
 
+/** What stays: the repository, and the domain that the site has. */
+const KEPT = ['.git', 'CNAME'];
+
 export async function emptyDeploymentDir(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
-    if (name !== '.git') await rm(join(folder, name), { recursive: true, force: true });
+    if (!KEPT.includes(name)) await rm(join(folder, name), { recursive: true, force: true });
   }
 }
 
