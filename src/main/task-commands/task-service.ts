@@ -18,6 +18,7 @@ import { workAtRisk } from './work-at-risk';
 export const taskService = {
   get: taskRepo.get,
   list: taskRepo.list,
+  outcomes: taskRepo.outcomes,
   listByApp: taskRepo.listByApp,
   appRunStats: taskRepo.appRunStats,
 

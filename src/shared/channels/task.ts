@@ -10,6 +10,7 @@ import {
   type FileChangeRecord,
   type RecoveryPlan,
   type Task,
+  type TaskOutcomes,
   type TaskOutputDocument,
   type TaskStepRecord,
   type WorkAtRisk,
@@ -38,6 +39,7 @@ export const commands = commandGroup('task', {
   workAtRisk: {},
   get: {},
   list: {},
+  outcomes: {},
   steps: {},
   files: {},
   output: {},
@@ -125,6 +127,10 @@ export const contracts = () => ({
       offset: z.int().min(0).optional(),
     }),
   ).answers<readonly Task[]>(),
+  /** What was created from one moment to the other, for figures. Both belong to the period. */
+  outcomes: takes(() =>
+    z.object({ from: z.iso.datetime(), to: z.iso.datetime() }),
+  ).answers<TaskOutcomes>(),
   steps: takes(idSchema).answers<readonly TaskStepRecord[]>(),
   files: takes(idSchema).answers<{
     readonly workspaceDir: string;

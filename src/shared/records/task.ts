@@ -92,6 +92,21 @@ export const MAX_TASK_NAME_CHARS = 500;
 /** How many of the newest tasks a list has, unless it is asked for more. */
 export const NEWEST_TASKS = 500;
 
+/** What figures of a period are made of. */
+export type TaskOutcome = Pick<
+  Task,
+  'id' | 'name' | 'status' | 'errorMessage' | 'createdAt' | 'startedAt' | 'completedAt'
+>;
+
+export interface TaskOutcomes {
+  /** Newest first, and no more than `MOST_OUTCOMES`. */
+  readonly tasks: readonly TaskOutcome[];
+  /** How many there were in the time of the same length before. */
+  readonly before: number;
+}
+
+export const MOST_OUTCOMES = 50_000;
+
 /** Goes on after the last good step, or begins again with the workflow of then or of now. */
 export const TASK_RETRY_MODES = ['resume', 'restart-original', 'restart-latest'] as const;
 export type TaskRetryMode = (typeof TASK_RETRY_MODES)[number];

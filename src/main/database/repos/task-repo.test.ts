@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
+
 import { getDb, getRawDb } from '../client';
 import { useTemporaryDatabase } from '../database.fixture';
 import { taskVibeMessages } from '../schema/chat-coding';
@@ -211,4 +213,20 @@ test('the newest repairs are kept', () => {
   expect(repairRepo.listByTask('a').map(({ attempt }) => attempt)).toEqual([1, 2, 3]);
   repairRepo.pruneByTask('a', 2);
   expect(repairRepo.listByTask('a').map(({ attempt }) => attempt)).toEqual([1, 2]);
+});
+
+test('the outcomes of a period have every run of an app, and compare with the time before', () => {
+  create('before', { input: { appId: 'AP1' } });
+  create('folder', { workflowId: OPENED_FOLDER_WORKFLOW_ID });
+  const runs = Array.from({ length: 10 }, (_, index) => {
+    const { id } = create(`run-${index}`, { input: { appId: 'AP1' } });
+    return taskRepo.update(id, { status: index === 0 ? 'COMPLETED' : 'FAILED' });
+  });
+  const [from, to] = [runs[0]!.createdAt, runs[9]!.createdAt];
+  const { tasks, before } = taskRepo.outcomes(from, to);
+  expect(before).toBe(2);
+  expect(Object.groupBy(tasks, ({ status }) => status)).toMatchObject({
+    COMPLETED: { length: 1 },
+    FAILED: { length: 9 },
+  });
 });

@@ -1,4 +1,10 @@
-import { NEWEST_TASKS, OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
+import {
+  MOST_OUTCOMES,
+  NEWEST_TASKS,
+  OPENED_FOLDER_WORKFLOW_ID,
+  type Task,
+  type TaskOutcomes,
+} from '#shared/records/task';
 import type { TaskSource } from '#shared/task-source';
 import type { TaskStatus } from '#shared/task-status';
 
@@ -58,6 +64,16 @@ const RUN_STATISTICS = {
   lastStatus: text('NOT NULL').of<TaskStatus>(),
 };
 const appRuns = table('app_runs', { appId: text('NOT NULL'), ...RUN_STATISTICS });
+const OUTCOME = table('task_outcomes', {
+  id: text('PRIMARY KEY'),
+  name: text('NOT NULL'),
+  status: text('NOT NULL').of<TaskStatus>(),
+  errorMessage: text(),
+  createdAt: text('NOT NULL'),
+  startedAt: text(),
+  completedAt: text(),
+});
+const taskCounts = table('task_counts', { taskCount: integer('NOT NULL') });
 const foundTasks = table('found_tasks', { id: text('PRIMARY KEY') });
 const workflowRuns = table('workflow_runs', { workflowId: text('NOT NULL'), ...RUN_STATISTICS });
 
@@ -197,6 +213,36 @@ export const taskRepo = {
         Math.min(Math.max(limit, 1), 100_000),
       )
       .map(toTask),
+
+  /**
+   * What became of the tasks of a period, and how many there were in the one of the same length before.
+   * Without those that only hold a folder open.
+   */
+  outcomes(from: string, to: string): TaskOutcomes {
+    const length = Date.parse(to) - Date.parse(from);
+    const earlier = [from, to].map((end) => new Date(Date.parse(end) - length).toISOString());
+    const columns = OUTCOME.fields.map(({ column }) =>
+      column === 'error_message' ? `substr(${column}, 1, 500) AS ${column}` : column,
+    );
+    const [count] = getDb().read(
+      taskCounts,
+      `SELECT count(*) AS task_count FROM tasks WHERE created_at BETWEEN ? AND ? AND workflow_id <> ?`,
+      ...earlier,
+      OPENED_FOLDER_WORKFLOW_ID,
+    );
+    return {
+      before: count?.taskCount ?? 0,
+      tasks: getDb().read(
+        OUTCOME,
+        `SELECT ${columns.join(', ')} FROM tasks WHERE created_at BETWEEN ? AND ? AND workflow_id <> ?
+         ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+        from,
+        to,
+        OPENED_FOLDER_WORKFLOW_ID,
+        MOST_OUTCOMES,
+      ),
+    };
+  },
 
   latestBySource(source: TaskSource): Task | null {
     const [row] = getDb().list(tasks, { where: { source }, order: NEWEST_FIRST, limit: 1 });

@@ -22,6 +22,7 @@ export const taskRoutes = routesFor(channels, {
   workAtRisk: ({ id, mode }) => taskService.workAtRisk(id, mode),
   get: ({ id }) => taskService.get(id),
   list: ({ status, ...page }) => taskService.list(status, page),
+  outcomes: ({ from, to }) => taskService.outcomes(from, to),
   steps: ({ id }) => taskService.steps(id),
   files: ({ id }) => taskService.files(id),
   output: ({ id, format }) => taskService.output(id, format),

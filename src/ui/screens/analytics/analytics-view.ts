@@ -1,15 +1,26 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+
+import { IPC, IPC_EVENTS } from '#shared/channels';
+import {
+  MOST_OUTCOMES,
+  OPENED_FOLDER_WORKFLOW_ID,
+  type Task,
+  type TaskOutcomes,
+} from '#shared/records/task';
 
 import { localIsoDate } from '../../kit/date/calendar';
-import { TaskStore } from '../../services/task-store';
-import { buildDailyBuckets, statsOf, statusSharesOf, tasksWithin } from './figures';
+import { IpcClient } from '../../services/ipc-client';
+import { LoadedValue } from '../../services/loaded-value';
+import { ToastService } from '../../services/toast';
+import { buildDailyBuckets, statsOf, statusSharesOf } from './figures';
 import { type Period, type RangeKey, customPeriod, periodOf } from './period';
 
-/** The chosen period, and what the window's tasks say about it. It follows them as they change. */
+/** The chosen period, and what became of its tasks. It follows them as they change. */
 @Injectable()
 export class AnalyticsView {
-  private readonly store = inject(TaskStore);
-  private readonly tasks = this.store.tasks;
+  private readonly ipc = inject(IpcClient);
+  private readonly toasts = inject(ToastService);
+  private readonly outcomes = new LoadedValue<TaskOutcomes>({ tasks: [], before: 0 });
 
   readonly range = signal<RangeKey>('week');
   readonly period = signal<Period>(periodOf('week', new Date()));
@@ -17,21 +28,19 @@ export class AnalyticsView {
   readonly customFrom = signal('');
   readonly customTo = signal('');
 
-  readonly filtered = computed(() => {
-    const { from, to } = this.period();
-    return tasksWithin(this.tasks(), from.getTime(), to.getTime());
-  });
-  readonly stats = computed(() => statsOf(this.tasks(), this.filtered(), this.period()));
+  readonly filtered = computed(() => this.outcomes.value().tasks);
+  readonly stats = computed(() => statsOf(this.filtered(), this.outcomes.value().before));
   readonly dailyBuckets = computed(() => buildDailyBuckets(this.filtered(), this.period()));
   readonly statusShares = computed(() => statusSharesOf(this.filtered()));
-  /** Set when the period, or the one it is compared with, has older tasks than the window knows. */
-  readonly countedSince = computed(() => {
-    const since = this.store.completeSince();
-    const { from, to } = this.period();
-    return since && Date.parse(since) > 2 * from.getTime() - to.getTime() ? since : null;
-  });
+  /** Set when the period has more tasks than can be shown: older ones are left out. */
+  readonly countedSince = computed(() => this.filtered()[MOST_OUTCOMES - 1]?.createdAt);
 
   constructor() {
+    const stops = [
+      this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.take(task)),
+      this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => this.drop(deleted?.id)),
+    ];
+    inject(DestroyRef).onDestroy(() => stops.forEach((stop) => stop()));
     this.setRange('week');
   }
 
@@ -39,7 +48,7 @@ export class AnalyticsView {
     this.range.set(key);
     if (key === 'custom') return;
     const period = periodOf(key, new Date());
-    this.period.set(period);
+    this.show(period);
     this.customFrom.set(localIsoDate(period.from));
     this.customTo.set(localIsoDate(period.to));
   }
@@ -48,6 +57,34 @@ export class AnalyticsView {
   onCustomChange(): void {
     this.range.set('custom');
     const period = customPeriod(this.customFrom(), this.customTo());
-    if (period) this.period.set(period);
+    if (period) this.show(period);
+  }
+
+  private show(period: Period): void {
+    this.period.set(period);
+    const [from, to] = [period.from.toISOString(), period.to.toISOString()];
+    void this.toasts.orTell('The tasks of this period could not be read', () =>
+      this.outcomes.load(() => this.ipc.invoke(IPC.task.outcomes, { from, to })),
+    );
+  }
+
+  private take(task: Task | null): void {
+    if (!task || task.workflowId === OPENED_FOLDER_WORKFLOW_ID) return;
+    const at = Date.parse(task.createdAt);
+    const { from, to } = this.period();
+    if (!(at >= from.getTime() && at <= to.getTime())) return;
+    this.outcomes.change(({ tasks, before }) => ({
+      before,
+      tasks: tasks.some(({ id }) => id === task.id)
+        ? tasks.map((known) => (known.id === task.id ? task : known))
+        : [task, ...tasks],
+    }));
+  }
+
+  private drop(gone: string | undefined): void {
+    this.outcomes.change(({ tasks, before }) => ({
+      before,
+      tasks: tasks.filter(({ id }) => id !== gone),
+    }));
   }
 }

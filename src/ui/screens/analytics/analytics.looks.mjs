@@ -135,10 +135,19 @@ const nothing = {
 const base = { 'task:steps': () => [], 'workflow:pendingApprovals': () => [] };
 const full = {
   ...base,
-  'task:list': () => Array.from({ length: 400 }, (_, index) => task(index)),
+  'task:outcomes': ({ from, to }) => ({
+    tasks: Array.from({ length: 400 }, (_, index) => task(index)).filter(
+      ({ createdAt }) => createdAt >= from && createdAt <= to,
+    ),
+    before: 90,
+  }),
   'costQuality:status': () => status,
 };
-const empty = { ...base, 'task:list': () => [], 'costQuality:status': () => nothing };
+const empty = {
+  ...base,
+  'task:outcomes': () => ({ tasks: [], before: 0 }),
+  'costQuality:status': () => nothing,
+};
 const scrollTo = (text) => (page) =>
   page
     .getByText(text)

@@ -8,7 +8,7 @@ import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import AnalyticsComponent from './analytics';
 import { toCsv, toJson, toReport } from './exports';
-import { buildDailyBuckets, statsOf, tasksWithin } from './figures';
+import { buildDailyBuckets, statsOf } from './figures';
 import { filteredBreakdown } from './governance/usage-table';
 import { customPeriod, periodOf } from './period';
 
@@ -45,17 +45,14 @@ describe('periods', () => {
 });
 
 describe('figures', () => {
-  const all = [
+  const filtered = [
     task(wednesday),
     task(wednesday, { status: 'FAILED' }),
     task(wednesday, { status: 'BLOCKED' }),
     task(wednesday, { status: 'QUEUED' }),
-    task(new Date(2027, 2, 9, 9)),
-    task(wednesday, { createdAt: 'unknown' }),
   ];
   const period = periodOf('today', wednesday);
-  const filtered = tasksWithin(all, period.from.getTime(), period.to.getTime());
-  const stats = statsOf(all, filtered, period);
+  const stats = statsOf(filtered, 1);
 
   it('compare a period with the time before it', () => {
     expect(stats).toEqual({
@@ -99,8 +96,12 @@ describe('AnalyticsComponent', () => {
     calls = 3;
     bridge = installFakeBridge();
     TestBed.configureTestingModule({ providers: windowProviders });
-    bridge.answer('task:list', () => [task(new Date())]);
-    bridge.answer('workflow:pendingApprovals', () => []);
+    bridge.answer('task:outcomes', () => ({
+      tasks: Array.from({ length: 10 }, (_, index) =>
+        task(new Date(), { id: `T${index}`, status: index === 0 ? 'COMPLETED' : 'FAILED' }),
+      ),
+      before: 0,
+    }));
     const status = () => ({
       canManage: true,
       month: '2027-03',
@@ -141,6 +142,15 @@ describe('AnalyticsComponent', () => {
     await click('Governance configuration');
     return { element, shows, click };
   }
+
+  it('counts every run, also one that ends while somebody looks', async () => {
+    const { element } = await open();
+    const stats = () => element.querySelector('.stats')?.textContent.replace(/\s+/g, '');
+    expect(stats()).toMatch(/TotalTasks10.*Completed1.*Failed9/);
+    bridge.tell('event:task-updated', task(new Date(), { id: 'T1', status: 'COMPLETED' }));
+    bridge.tell('event:task-updated', task(new Date(2020, 1), { id: 'Old' }));
+    await vi.waitFor(() => expect(stats()).toMatch(/TotalTasks10.*Completed2.*Failed8/));
+  });
 
   it('raises the figures after a call, and keeps the rules that are being edited', async () => {
     const { element, shows, click } = await open();

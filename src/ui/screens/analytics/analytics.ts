@@ -6,7 +6,6 @@ import { IconComponent } from '../../kit/icon/icon';
 import type { IconName } from '../../kit/icon/icons';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { MomentPipe } from '../../kit/time/moment';
-import { TaskStore } from '../../services/task-store';
 import { FileExports } from '../../services/file-exports';
 import { AnalyticsView } from './analytics-view';
 import { ChartTooltip, ChartTooltipComponent } from './charts/chart-tooltip';
@@ -63,13 +62,6 @@ export default class AnalyticsComponent {
   protected readonly successRateLine = computed(() =>
     this.view.dailyBuckets().filter(({ total }) => total > 0),
   );
-
-  constructor() {
-    // A window that opens here has no tasks yet. What it has stays when this fails.
-    void inject(TaskStore)
-      .load()
-      .catch(() => undefined);
-  }
 
   protected percent(rate: number): string {
     return `${Math.round(rate * 100)}%`;

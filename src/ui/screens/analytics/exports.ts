@@ -1,6 +1,6 @@
 import { formatDate } from '@angular/common';
 
-import type { Task } from '#shared/records/task';
+import type { TaskOutcome } from '#shared/records/task';
 import { csvOf } from '#shared/text/csv';
 
 import { statusText } from '../../kit/badge/status-text';
@@ -12,7 +12,7 @@ import type { Period } from './period';
 export interface AnalyticsExport {
   readonly period: Period;
   readonly stats: TaskStats;
-  readonly tasks: readonly Task[];
+  readonly tasks: readonly TaskOutcome[];
 }
 
 const COLUMNS = ['id', 'name', 'status', 'createdAt', 'startedAt', 'completedAt'] as const;

@@ -1,4 +1,4 @@
-import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
+import type { TaskOutcome } from '#shared/records/task';
 import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
 import { runDuration } from '../../kit/activity/durations';
@@ -41,22 +41,10 @@ export interface StatusShare {
   readonly color: string;
 }
 
-export function tasksWithin(tasks: readonly Task[], from: number, to: number): Task[] {
-  return tasks.filter(({ createdAt, workflowId }) => {
-    const at = Date.parse(createdAt);
-    return at >= from && at <= to && workflowId !== OPENED_FOLDER_WORKFLOW_ID;
-  });
-}
-
-export function statsOf(
-  all: readonly Task[],
-  filtered: readonly Task[],
-  period: Period,
-): TaskStats {
+/** `before` is how many there were in the time of the same length before. */
+export function statsOf(filtered: readonly TaskOutcome[], before: number): TaskStats {
   const count = (...statuses: readonly TaskStatus[]) =>
     filtered.filter(({ status }) => statuses.includes(status)).length;
-  const [from, to] = [period.from.getTime(), period.to.getTime()];
-  const length = to - from;
   const total = filtered.length;
   const [completed, failed] = [count('COMPLETED'), count('FAILED')];
   return {
@@ -66,12 +54,12 @@ export function statsOf(
     active: count(...ACTIVE),
     successRate: total && completed / total,
     failRate: total && failed / total,
-    totalDelta: total - tasksWithin(all, from - length, to - length).length,
+    totalDelta: total - before,
   };
 }
 
 /** One bucket for each day, of the first 60. */
-export function buildDailyBuckets(filtered: readonly Task[], period: Period): DayBucket[] {
+export function buildDailyBuckets(filtered: readonly TaskOutcome[], period: Period): DayBucket[] {
   const byDay = Map.groupBy(filtered, ({ createdAt }) => localIsoDate(new Date(createdAt)));
   return daysOf(period, MOST_DAYS).map((day) => {
     const date = localIsoDate(day);
@@ -87,7 +75,7 @@ export function buildDailyBuckets(filtered: readonly Task[], period: Period): Da
 }
 
 /** The most frequent status first. */
-export function statusSharesOf(filtered: readonly Task[]): StatusShare[] {
+export function statusSharesOf(filtered: readonly TaskOutcome[]): StatusShare[] {
   return [...Map.groupBy(filtered, ({ status }) => status)]
     .map(([status, { length }]) => ({
       status,
@@ -99,7 +87,7 @@ export function statusSharesOf(filtered: readonly Task[]): StatusShare[] {
 }
 
 /** How long a task ran; a dash for one that did not, or that still runs. */
-export function duration({ startedAt, completedAt }: Task): string {
+export function duration({ startedAt, completedAt }: TaskOutcome): string {
   const ms = Date.parse(completedAt ?? '') - Date.parse(startedAt ?? '');
   return Number.isNaN(ms) ? '–' : runDuration(ms);
 }

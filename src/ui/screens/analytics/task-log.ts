@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import type { Task } from '#shared/records/task';
+import type { TaskOutcome } from '#shared/records/task';
 import { counted } from '#shared/text/counted';
 
 import { StatusBadgeComponent } from '../../kit/badge/status-badge';
@@ -125,7 +125,7 @@ const MOST_ROWS = 50;
   `,
 })
 export class TaskLogComponent {
-  readonly tasks = input.required<readonly Task[]>();
+  readonly tasks = input.required<readonly TaskOutcome[]>();
   protected readonly counted = counted;
   protected readonly rows = computed(() => this.tasks().slice(0, MOST_ROWS));
   protected readonly duration = duration;

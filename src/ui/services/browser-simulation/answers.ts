@@ -43,6 +43,7 @@ export function simulatedAnswers(now: number): SimulatedAnswers {
     // So that every theme can be looked at.
     'settings:update': (patch) => (settings = { ...settings, ...Object(patch) }),
     'task:list': () => tasks,
+    'task:outcomes': () => ({ tasks, before: 0 }),
     'task:get': withId(tasks),
     'task:steps': none,
     'workflow:list': () => workflows.map(summaryOf),
