@@ -53,6 +53,9 @@ it.each<[record: unknown, item: object, map?: Record<string, string>]>([
     { tags: ['a', 'b', 'c'], price: 1234.5, bodyFormat: 'html' },
   ],
   [{ price: { value: 1 } }, { price: undefined }],
+  [{ price: '1,50 €' }, { price: 1.5 }],
+  [{ price: '€ 1.234,50' }, { price: 1234.5 }],
+  [{ price: '-1,234' }, { price: -1234 }],
   [{ info: [{ Name: 'Oak' }], title: 'No' }, { title: 'Oak' }, { title: '$.info.0.name' }],
 ])('reads the record %j as an item', (record, item, map) => {
   expect(normalizeCatalogItem(record, map, 0)).toMatchObject(item);

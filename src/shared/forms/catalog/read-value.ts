@@ -24,11 +24,17 @@ export function asText(value: unknown): string {
   return value instanceof Date && !Number.isNaN(value.getTime()) ? value.toISOString() : '';
 }
 
-/** A number, also out of a text with a currency and separators. */
+/** A number, also out of a text with a currency and separators. "1.234,50 €" has a decimal comma. */
 export function asNumber(value: unknown): number | undefined {
   const isText = typeof value === 'string' && value.trim() !== '';
-  const number = isText ? Number(value.replace(/[^\d.-]/g, '')) : value;
+  const number = isText ? Number(plainDigits(value)) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+function plainDigits(text: string): string {
+  const digits = text.replace(/[^\d.,-]/g, '');
+  const [, whole, cents] = /^([^,]*),(\d{1,2})[.-]*$/.exec(digits) ?? [];
+  return whole === undefined ? digits.replaceAll(',', '') : `${whole.replaceAll('.', '')}.${cents}`;
 }
 
 /** The trimmed text, unless it is blank or none. */
