@@ -42,6 +42,7 @@ export class ConnectionDraft {
   private sslTouched = Boolean(this.opened.connection ?? this.opened.suggestedSslMode);
   private runningTest: AbortController | undefined;
   private isOpen = true;
+  private accessBefore: boolean | undefined = true;
 
   /** The connection as it is saved. */
   private saved = this.opened.connection;
@@ -97,13 +98,21 @@ export class ConnectionDraft {
   }
 
   chooseEngine(engine: DatabaseEngine): void {
-    this.set({ engine, port: DATABASE_DEFAULT_PORTS[engine] });
-    if (this.creatingSqlite()) this.set({ readOnly: false });
+    this.keepingAccess(() => this.set({ engine, port: DATABASE_DEFAULT_PORTS[engine] }));
   }
 
   chooseSqliteMode(mode: 'new' | 'existing'): void {
-    this.sqliteMode.set(mode);
-    this.set(mode === 'new' ? { readOnly: false } : {});
+    this.keepingAccess(() => this.sqliteMode.set(mode));
+  }
+
+  /** A new file is there to be written to. Whoever only looked at that choice has the access of before. */
+  private keepingAccess(choose: () => void): void {
+    const wasNew = this.creatingSqlite();
+    const { readOnly } = this.form();
+    choose();
+    const isNew = this.creatingSqlite();
+    if (isNew && !wasNew) this.accessBefore = readOnly;
+    this.set(isNew === wasNew ? {} : { readOnly: isNew ? false : this.accessBefore });
   }
 
   chooseSslMode(sslMode: DatabaseTlsMode): void {

@@ -113,6 +113,8 @@ describe('the editor of database connections', () => {
     const saved = open();
     await settle();
     await type('Port', '99');
+    // Looked at, and left again.
+    await click('SQLite file');
     await click('MySQL / MariaDB');
     await type('Name', 'Local');
     await type('Database', 'shop');
