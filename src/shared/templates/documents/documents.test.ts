@@ -114,8 +114,15 @@ describe('XML', () => {
       '<ul>\n  <li>\n    One &copy; <b>two</b>, three\n    <ul>\n      <li>Four</li>\n    </ul>\n  </li>\n</ul>',
     ],
     ['<pre>\n a  <i>b</i>\n</pre>', '<pre>\n a  <i>b</i>\n</pre>'],
+    ['<p>One</p> <!-- c --><p>Two</p>\n', '<p>One</p>\n<!-- c -->\n<p>Two</p>'],
+    ['<b>One</b>, two<p>Three</p>', '<b>One</b>, two\n<p>Three</p>'],
+    ['<input value=x><a href=/b?c>d</a>', '<input value="x" />\n<a href="/b?c">d</a>'],
   ])('lays out the HTML %s as it will be read', (text, laidOut) => {
     expect(valueOf(formatXml(text, 2, 'html'))).toBe(laidOut);
+  });
+
+  it.each(['<p>One<p>Two</p>', '<p></P>', '<p>One</p></p>'])('finds the fault in %s', (text) => {
+    expect(formatXml(text, 2, 'html').ok).toBe(false);
   });
 
   it('is written one element per line, with all that was there', () => {

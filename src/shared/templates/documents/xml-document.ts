@@ -6,7 +6,7 @@ import {
 } from '#shared/templates/documents/format-result';
 import { ParseError, TextReader } from '#shared/templates/documents/text-reader';
 
-/** Reads XML, and HTML that is as strict about its tags. */
+/** Reads XML, and HTML that is as strict about its tags. HTML may be a piece of a page. */
 
 export type XmlMode = 'xml' | 'html';
 
@@ -29,10 +29,10 @@ export type XmlPart = XmlNode | { readonly text: string } | { readonly aside: st
 export type XmlReading =
   | {
       readonly ok: true;
+      /** In a piece of a page, the first of its elements. */
       readonly root: XmlNode;
-      /** Comments and the like around the root element. */
-      readonly before: readonly string[];
-      readonly after: readonly string[];
+      /** The root element, with comments and the like around it. */
+      readonly content: readonly XmlPart[];
     }
   | { readonly ok: false; readonly error: ParseFault };
 
@@ -88,12 +88,20 @@ class XmlReader extends TextReader {
   }
 
   readDocument() {
-    const before = this.takeAsides();
+    const content: XmlPart[] = this.takeAsides();
     if (this.isAtEnd) this.fail('There is nothing to read', 0);
     const root = this.readElement(0);
-    const after = this.takeAsides();
+    content.push(root);
+    while (this.isHtml && !this.isAtEnd) {
+      const text = this.take(/[^<]+/y);
+      const aside = this.takeAside();
+      if (text) content.push({ text });
+      if (aside) content.push({ aside });
+      else if (!this.isAtEnd) content.push(this.readElement(0));
+    }
+    content.push(...this.takeAsides());
     if (!this.isAtEnd) this.fail('There is content after the root element');
-    return { root, before, after };
+    return { root, content };
   }
 
   private readElement(depth: number): XmlNode {
@@ -167,6 +175,8 @@ class XmlReader extends TextReader {
   private readAttributeValue(name: string): string {
     this.take(/\s*/y);
     const quote = this.take(/["']/y);
+    const bare = !quote && this.isHtml && this.take(/[^\s"'=<>`]+/y);
+    if (bare) return bare;
     if (!quote) this.fail(`Attribute "${name}" must be quoted`);
     return this.readUntil(quote, `Attribute "${name}" is missing its closing quote`, this.at);
   }
@@ -181,13 +191,13 @@ class XmlReader extends TextReader {
   }
 
   /** Takes comments and the like, with the white space around them. */
-  private takeAsides(): string[] {
-    const asides: string[] = [];
+  private takeAsides(): XmlPart[] {
+    const asides: XmlPart[] = [];
     for (;;) {
       this.take(/\s*/y);
       const aside = this.takeAside();
       if (!aside) return asides;
-      asides.push(aside);
+      asides.push({ aside });
     }
   }
 

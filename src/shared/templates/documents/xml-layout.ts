@@ -30,10 +30,7 @@ const INLINE_HTML = new Set(
 export function formatXml(text: string, indent = 2, mode: XmlMode = 'xml'): FormatResult {
   const reading = validateXml(text, mode);
   if (!reading.ok) return { ...reading, format: mode };
-  const { before, root, after } = reading;
-  return written(mode, () =>
-    joinLines([...before, layOut(root, indent, 0, mode === 'html'), ...after]),
-  );
+  return written(mode, () => joinLines(layOutAll(reading.content, indent, 0, mode === 'html')));
 }
 
 const isElement = (part: XmlPart): part is XmlNode => 'name' in part;
@@ -43,36 +40,52 @@ const isBlank = (part: XmlPart) => !isElement(part) && 'text' in part && !part.t
 function layOut(node: XmlNode, indent: number, depth: number, isHtml: boolean): string {
   const start = margin(indent, depth);
   const { content } = node.source;
-  const parts = content.filter((part) => !isBlank(part));
   const kind = isHtml ? node.name.toLowerCase() : '';
   if (KEPT_HTML.has(kind)) return start + inOneLine(node, isHtml);
+  if (!content.some(lineBreaker(content, isHtml))) {
+    return start + tag(node, write(content, isHtml).trim(), isHtml);
+  }
+  const lines = layOutAll(content, indent, depth + 1, isHtml);
+  return start + tag(node, joinLines(['', ...lines, start]), isHtml);
+}
 
-  const hasText = parts.some(isText);
-  const breaksLine = (part: XmlPart) =>
-    !hasText || (isHtml && isElement(part) && !INLINE_HTML.has(part.name.toLowerCase()));
-  if (!parts.some(breaksLine)) return start + tag(node, write(content, isHtml).trim(), isHtml);
+/** Tells which parts stand in lines of their own. */
+function lineBreaker(content: readonly XmlPart[], isHtml: boolean): (part: XmlPart) => boolean {
+  const hasText = content.some((part) => isText(part) && !isBlank(part));
+  return (part) =>
+    hasText
+      ? isHtml && isElement(part) && !INLINE_HTML.has(part.name.toLowerCase())
+      : !isBlank(part);
+}
 
+function layOutAll(
+  content: readonly XmlPart[],
+  indent: number,
+  depth: number,
+  isHtml: boolean,
+): string[] {
+  const breaksLine = lineBreaker(content, isHtml);
   const lines: string[] = [];
   let line = '';
   const endLine = () => {
-    if (line.trim()) lines.push(margin(indent, depth + 1) + line.trim());
+    if (line.trim()) lines.push(margin(indent, depth) + line.trim());
     line = '';
   };
-  for (const part of hasText ? content : parts) {
+  for (const part of content) {
     if (!breaksLine(part)) {
       line += write([part], isHtml);
       continue;
     }
     endLine();
     if (isElement(part)) {
-      lines.push(layOut(part, indent, depth + 1, isHtml));
+      lines.push(layOut(part, indent, depth, isHtml));
     } else {
       line = write([part], isHtml);
       endLine();
     }
   }
   endLine();
-  return start + tag(node, joinLines(['', ...lines, start]), isHtml);
+  return lines;
 }
 
 const inOneLine = (node: XmlNode, isHtml: boolean): string =>
