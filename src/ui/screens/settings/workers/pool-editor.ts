@@ -41,6 +41,7 @@ import { FleetView } from './fleet-view';
         [value]="pool().maxConcurrency"
         (input)="view.setPool({ maxConcurrency: most.valueAsNumber })"
       />
+      <p class="qx-hint">At most three tasks run at once.</p>
     </div>
     <label class="qx-choice">
       <input

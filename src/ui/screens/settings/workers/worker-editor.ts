@@ -54,6 +54,7 @@ import { FleetView } from './fleet-view';
         [value]="worker().maxConcurrency"
         (input)="view.setWorker({ maxConcurrency: most.valueAsNumber })"
       />
+      <p class="qx-hint">At most three tasks run at once.</p>
     </div>
     <div class="capabilities" role="group" aria-label="Worker capabilities">
       @for (capability of capabilities; track capability) {
