@@ -69,7 +69,7 @@ const nodeModules = {
 };
 
 async function buildPrograms() {
-  const { build } = await import('esbuild');
+  const { build, stop } = await import('esbuild');
   const output = join(root, 'dist/app');
   rmSync(output, { recursive: true, force: true });
   const node = {
@@ -119,6 +119,8 @@ async function buildPrograms() {
       logLevel: 'warning',
     }),
   ]);
+  // Its process would stay as long as the application that is started next.
+  await stop();
 }
 
 /** One file with all that the page needs: it is on the screen before anything else can be asked for. */

@@ -3,8 +3,8 @@
  * them first and may use them; what it leaves does nothing.
  */
 const BROWSER_KEYS = new Set([
-  ...names('', 'F1 F3 F5 F6 F7 F12 BrowserBack BrowserForward BrowserHome BrowserRefresh'),
-  ...names('alt+', 'arrowleft arrowright home d e f'),
+  ...names('', 'F1 F3 F5 F6 F7 F12 BrowserHome BrowserRefresh'),
+  ...names('alt+', 'home d e f'),
   ...names('shift+', 'escape'),
   ...names('control+', 'd e f g h j k l n o p r s t u w'),
   ...names('control+', '+ - = _ 0 1 2 3 4 5 6 7 8 9 tab f4 f5 pageup pagedown'),

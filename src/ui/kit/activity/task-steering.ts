@@ -1,10 +1,11 @@
 import { Service, inject } from '@angular/core';
 
-import type { PendingWorkflowApproval } from '#shared/records/task';
+import type { PendingWorkflowApproval, Task } from '#shared/records/task';
 
 import { failureText } from '../../services/failure-text';
 import { TaskStore } from '../../services/task-store';
 import { ToastService } from '../../services/toast';
+import { ConfirmService } from '../confirm/confirm';
 import { ignoreSecondClick } from '../dialog/second-clicks';
 
 /**
@@ -15,11 +16,22 @@ import { ignoreSecondClick } from '../dialog/second-clicks';
 export class TaskSteering {
   private readonly tasks = inject(TaskStore);
   private readonly toasts = inject(ToastService);
+  private readonly confirmations = inject(ConfirmService);
 
   pause = (id: string) => this.tell('Task Not Paused', this.tasks.pause(id));
   resume = (id: string) => this.tell('Task Not Resumed', this.tasks.resume(id));
   cancel = (id: string) => this.tell('Task Not Cancelled', this.tasks.cancel(id));
-  forceStop = (id: string) => this.tell('Task Not Stopped', this.tasks.forceStop(id));
+
+  /** Ends a run in the middle of its work, if the user is sure. */
+  async forceStop({ id, name }: Pick<Task, 'id' | 'name'>): Promise<void> {
+    const isSure = await this.confirmations.confirm({
+      title: 'Force stop task?',
+      message: `"${name}" will be stopped immediately and active worker calls will be terminated. Use this when graceful cancel is not responding.`,
+      confirmText: 'Force stop',
+      danger: true,
+    });
+    if (isSure) await this.tell('Task Not Stopped', this.tasks.forceStop(id));
+  }
 
   private readonly ending = new Set<string>();
 

@@ -22,7 +22,8 @@ export type AgentProvider = Pick<
   | 'modelClassifications'
   | 'capabilityProfile'
   | 'modelCapabilityProfiles'
-> & { readonly managedByOrganization?: boolean };
+> &
+  Partial<Pick<ProviderConfig, 'baseUrl'>> & { readonly managedByOrganization?: boolean };
 
 type Profile = NonNullable<AgentProvider['capabilityProfile']>;
 

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 
 import { providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+import { providerLabel } from '#shared/ai/provider-label';
 
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
@@ -20,7 +21,6 @@ import { FloatingPanelDirective } from '../menu/floating-panel';
 import { type PanelPlace, positionsAt } from '../menu/panel-place';
 import { LoaderComponent } from '../small/loader';
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from './approval-modes';
-import { providerLabel } from './provider-label';
 
 const WIDTH = 300;
 const GAP = 6;

@@ -13,6 +13,7 @@ import {
 import { RouterLink } from '@angular/router';
 
 import { defaultProviderModel, providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
+import { providerLabel } from '#shared/ai/provider-label';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import { IconComponent } from '../icon/icon';
@@ -32,7 +33,6 @@ import {
   type SuitabilityLevel,
   assessModelBuildSuitability,
 } from '#shared/projects/build-suitability';
-import { providerLabel } from './provider-label';
 
 type Readiness = 'ok' | 'none' | 'no-key' | 'none-matching' | 'no-model';
 

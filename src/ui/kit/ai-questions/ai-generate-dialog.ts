@@ -55,8 +55,7 @@ const unfinished = new Map<string, string>();
     class: 'qx-dialog',
     '(keydown.control.enter)': 'submit()',
     '(keydown.meta.enter)': 'submit()',
-    // What took minutes to make does not go by one key.
-    '(keydown.escape)': 'isReviewing() && $event.preventDefault()',
+    '(keydown.escape)': 'onEscape($event)',
   },
   templateUrl: './ai-generate-dialog.html',
   styleUrl: './ai-dialog.css',
@@ -127,6 +126,11 @@ export class AiGenerateDialogComponent {
   protected setSkipClarify(skip: boolean): void {
     this.skipClarify.set(skip);
     writeStored(this.config.skipClarifyKey, skip ? 1 : 0);
+  }
+
+  /** What took minutes to make does not go by one key. */
+  protected onEscape(event: Event): void {
+    if (this.isReviewing()) event.preventDefault();
   }
 
   protected async submit(): Promise<void> {

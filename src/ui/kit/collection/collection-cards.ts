@@ -1,8 +1,9 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
-  ApplicationRef,
   Component,
   ElementRef,
+  Injector,
+  afterNextRender,
   booleanAttribute,
   computed,
   inject,
@@ -102,7 +103,7 @@ export class CollectionCardsComponent<Item> {
   /** The cards have a box to tick, and the keys for it work. */
   readonly ticks = input(false, { transform: booleanAttribute });
 
-  private readonly application = inject(ApplicationRef);
+  private readonly injector = inject(Injector);
   private readonly cards = viewChild.required(CardsDirective);
   private readonly menu = viewChild.required(ContextMenuComponent);
 
@@ -126,11 +127,13 @@ export class CollectionCardsComponent<Item> {
   show(id: string): void {
     const { options, pages } = this.list();
     const index = pages.shown().findIndex((record) => options.identify(record) === id);
-    if (index >= this.drawnCount()) {
-      this.drawnCount.set(index + 1);
-      this.application.tick();
+    const focus = () => this.cards().cards()[index]?.focus();
+    if (index < this.drawnCount()) {
+      focus();
+      return;
     }
-    this.cards().cards()[index]?.focus();
+    this.drawnCount.set(index + 1);
+    afterNextRender(focus, { injector: this.injector });
   }
 
   protected onKey(event: KeyboardEvent, record: Item): void {

@@ -102,6 +102,13 @@ export class CollectionTableComponent<Item> {
     this.list().place.set(id);
   }
 
+  /** The keys go on from the row that was ticked. */
+  protected tick(record: Item): void {
+    this.list().toggle(record);
+    this.goTo(this.list().options.identify(record));
+    this.focus();
+  }
+
   protected openMenu(record: Item, button: HTMLElement): void {
     this.goTo(this.list().options.identify(record));
     this.menu().openAt(button);

@@ -2,7 +2,7 @@ import { IPC } from '#shared/channels';
 import type { AppDefinition, AppFormDefinition, AppTemplateDefinition } from '#shared/records/app';
 import type { ApiIntegration } from '#shared/records/integration';
 import type { Project } from '#shared/records/project';
-import type { Task } from '#shared/records/task';
+import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import type { IpcClient } from '../../services/ipc-client';
@@ -54,9 +54,10 @@ const sources: readonly Source[] = [
     'task',
     'tasks',
     (ipc) => ipc.invoke(IPC.task.list),
-    ({ description, status, source }, id) => ({
+    ({ description, status, source, workflowId }, id) => ({
       description: description || `Task - ${statusText(status)}`,
-      path: `/tasks/${id}`,
+      // A folder that was opened has no run to look at.
+      path: `/tasks/${id}${workflowId === OPENED_FOLDER_WORKFLOW_ID ? '/workspace' : ''}`,
       keywords: `${status} ${source ?? ''}`,
     }),
   ),

@@ -60,6 +60,10 @@ export class CatalogueItemsComponent {
     this.cards()?.focus();
   }
 
+  protected openByKey({ target, currentTarget }: Event, item: MarketplaceItem): void {
+    if (target === currentTarget) this.open.emit(item);
+  }
+
   /** The next page is read from its top. */
   protected async goTo(page: number): Promise<void> {
     await this.catalogue().goTo(page - 1);

@@ -24,6 +24,12 @@ import type { SelectOption } from './select-option';
 
 let instances = 0;
 
+/** Who waits longer begins another word. */
+const TYPING_PAUSE_MS = 800;
+
+const isLetter = ({ key, altKey, ctrlKey, metaKey }: KeyboardEvent) =>
+  /^\S$/u.test(key) && !altKey && !ctrlKey && !metaKey;
+
 /** Chooses one value from a list that can be searched. */
 @Component({
   selector: 'qx-select',
@@ -47,6 +53,7 @@ export class SelectComponent<Value = unknown> extends FormValueDirective<Value |
   private readonly search = viewChild<ElementRef<HTMLInputElement>>('search');
   private readonly list = viewChild<OptionListComponent<Value>>(OptionListComponent);
 
+  private typed = { text: '', at: 0 };
   protected readonly instanceId = `qx-select-${++instances}`;
   protected readonly listboxId = `${this.instanceId}-listbox`;
   protected readonly open = computed(() => this.panel().isOpen());
@@ -141,7 +148,25 @@ export class SelectComponent<Value = unknown> extends FormValueDirective<Value |
     } else if (['ArrowDown', 'ArrowUp', 'Enter', ' '].includes(event.key)) {
       event.preventDefault();
       this.openPanel();
+    } else if (isLetter(event) && this.searchable()) {
+      // The letter goes into the search, which has the focus then.
+      this.openPanel();
     }
+    if (isLetter(event) && !this.searchable()) this.goToTyped(event);
+  }
+
+  /** To the option that begins with the letters that were typed one after the other. */
+  private goToTyped({ key, timeStamp }: KeyboardEvent): void {
+    const isNext = timeStamp - this.typed.at < TYPING_PAUSE_MS;
+    this.typed = { text: (isNext ? this.typed.text : '') + key, at: timeStamp };
+    this.openPanel();
+    const text = normalise(this.typed.text);
+    const found = this.listed().find(
+      ({ option }) => !option.disabled && normalise(option.label).startsWith(text),
+    );
+    if (!found) return;
+    this.activeIndex.set(found.index);
+    this.showActive();
   }
 
   /** Escape and Tab belong to the panel. */

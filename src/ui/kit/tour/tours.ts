@@ -102,13 +102,6 @@ export const tours: readonly TourDefinition[] = [
     startRoute: '/agents',
     steps: [
       {
-        id: 'ask',
-        title: 'Ask for what you need',
-        description:
-          'Write in plain words and attach what helps. An agent reads it and does the work.',
-        route: '/agents',
-      },
-      {
         id: 'add-agent',
         title: 'Connect an agent',
         description:
@@ -116,6 +109,14 @@ export const tours: readonly TourDefinition[] = [
         hint: 'Test the agent once, so that Orvane knows what its model can do.',
         route: '/agents',
         targetSelector: at('agents-add'),
+      },
+      {
+        id: 'ask',
+        title: 'Ask for what you need',
+        description:
+          'Write in plain words and attach what helps. An agent reads it and does the work.',
+        route: '/assistant',
+        targetSelector: at('assistant-composer'),
       },
     ],
   },
@@ -140,7 +141,7 @@ export const tours: readonly TourDefinition[] = [
         id: 'create',
         title: 'Build one',
         description:
-          'Describe what should happen and let an agent draft it, or place the steps yourself.',
+          'Place the steps yourself, or press Generate beside it, and an agent drafts them from your words.',
         route: '/workflows',
         targetSelector: at('workflows-create'),
       },

@@ -1,8 +1,8 @@
 import { DEFAULT_BASE_URLS } from '#shared/ai/provider-defaults';
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ProviderConfig } from '#shared/records/provider';
 
 import { providerHasCredential } from '../agent/agent-providers';
-import { providerLabel } from '../agent/provider-label';
 import { endpointOf, isLocalEndpoint } from './local-endpoint';
 
 /** What the user is told about one AI provider. */

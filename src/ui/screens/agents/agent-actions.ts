@@ -2,6 +2,7 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { defaultProviderModel } from '#shared/ai/model-capabilities';
+import { providerLabel } from '#shared/ai/provider-label';
 import { IPC } from '#shared/channels';
 import { counted } from '#shared/text/counted';
 
@@ -11,7 +12,7 @@ import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { ProviderStore } from '../../services/provider-store';
 import { ToastService } from '../../services/toast';
-import { type Agent, agentLabel } from './agent-texts';
+import type { Agent } from './agent-texts';
 import { AgentView } from './agent-view';
 import { AgentEditor } from './editor/agent-editor';
 import type { AgentErrorHistoryData } from './errors/agent-error-history-dialog';
@@ -124,7 +125,7 @@ export class AgentActions implements RecordActions<Agent> {
     if (this.isBusy()) return;
     await this.toasts.once([this.activating, agent.id], 'Agent Not Activated', async () => {
       await this.store.activate(agent.id);
-      this.toasts.success(`${agentLabel(agent)} is now the active agent`);
+      this.toasts.success(`${providerLabel(agent)} is now the active agent`);
     });
   }
 
@@ -132,7 +133,7 @@ export class AgentActions implements RecordActions<Agent> {
     if (this.isBusy()) return;
     const agreed = await this.confirmService.confirm({
       title: 'Remove provider?',
-      message: `"${agentLabel(agent)}" will be removed from the failover chain. You can add it again later.`,
+      message: `"${providerLabel(agent)}" will be removed from the failover chain. You can add it again later.`,
       confirmText: 'Remove',
       danger: true,
     });
@@ -166,7 +167,7 @@ export class AgentActions implements RecordActions<Agent> {
   async openErrorHistory(agent: Agent): Promise<void> {
     const { AgentErrorHistoryDialogComponent } =
       await import('./errors/agent-error-history-dialog');
-    const label = agentLabel(agent);
+    const label = providerLabel(agent);
     const data: AgentErrorHistoryData = {
       provider: agent,
       agentLabel: label,

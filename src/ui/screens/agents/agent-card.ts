@@ -4,10 +4,11 @@ import { runningDuration } from '../../kit/activity/durations';
 import { activeOrFirstProvider } from '../../kit/agent/agent-providers';
 import { IconComponent } from '../../kit/icon/icon';
 import { AgentActions } from './agent-actions';
-import { type Agent, agentLabel, authText, protocolOf } from './agent-texts';
+import { type Agent, authText, protocolOf } from './agent-texts';
 import { AgentUsageComponent } from './agent-usage';
 import { AgentView } from './agent-view';
 import { AgentModelsComponent } from './models/agent-models';
+import { providerLabel } from '#shared/ai/provider-label';
 import { counted } from '#shared/text/counted';
 
 import { TestResultComponent } from './test-result';
@@ -27,7 +28,7 @@ export class AgentCardComponent {
   readonly agent = input.required<Agent>();
 
   protected readonly counted = counted;
-  protected readonly label = computed(() => agentLabel(this.agent()));
+  protected readonly label = computed(() => providerLabel(this.agent()));
   protected readonly connection = computed(
     () => `Protocol: ${protocolOf(this.agent())} · Auth: ${authText(this.agent())}`,
   );

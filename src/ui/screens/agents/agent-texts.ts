@@ -1,18 +1,8 @@
 import { defaultProtocol } from '#shared/ai/provider-defaults';
 import type { ProviderConfig, ProviderStats } from '#shared/records/provider';
 
-import { presetOf } from './editor/provider-presets';
-
 /** Screens call a provider that is set up an agent. */
 export type Agent = ProviderConfig;
-
-/** The service that the agent uses. A server of the user's own goes by its address. */
-export function agentLabel(agent: Pick<Agent, 'providerName' | 'baseUrl'>): string {
-  if (agent.providerName === 'OLLAMA') return 'Ollama';
-  const preset = presetOf(agent);
-  if (preset && preset.id !== 'openai-compatible') return preset.label;
-  return URL.parse(agent.baseUrl)?.host || 'Custom agent';
-}
 
 export function protocolOf({ apiProtocol, providerName }: Agent): string {
   return apiProtocol ?? defaultProtocol(providerName);

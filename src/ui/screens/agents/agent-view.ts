@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 
 import { isKeyRefusal } from '#shared/ai/failure-class';
+import { providerLabel } from '#shared/ai/provider-label';
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf } from '#shared/commands/commands';
 import type { ProviderStats, ProviderTestResult } from '#shared/records/provider';
@@ -12,7 +13,7 @@ import { failureText } from '../../services/failure-text';
 import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
 import { ProviderStore } from '../../services/provider-store';
-import { type Agent, agentLabel } from './agent-texts';
+import type { Agent } from './agent-texts';
 
 /** Agents at work call their models many times a second: the figures follow at this pace. */
 const STATS_PACE_MS = 1000;
@@ -59,7 +60,7 @@ export class AgentView extends Collection<Agent> {
       noun: 'agent',
       records: store.providers,
       identify: ({ id }) => id,
-      nameOf: agentLabel,
+      nameOf: providerLabel,
       filters: {},
       load: async () => {
         try {

@@ -1,10 +1,10 @@
 import type { Params } from '@angular/router';
 
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ProviderStats } from '#shared/records/provider';
 import type { Task } from '#shared/records/task';
 import { counted } from '#shared/text/counted';
 
-import { providerLabel } from '../../kit/agent/provider-label';
 import { statusText } from '../../kit/badge/status-text';
 import type { IconName } from '../../kit/icon/icons';
 import { momentText } from '../../kit/time/moment-text';

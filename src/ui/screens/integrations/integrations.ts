@@ -7,6 +7,7 @@ import {
   effect,
   inject,
   input,
+  linkedSignal,
   signal,
   untracked,
   viewChild,
@@ -107,9 +108,14 @@ export default class IntegrationsComponent {
     this.sections.filter(({ kind }) => [ALL_KINDS, kind.id].includes(this.chosenKind())),
   );
   protected readonly isLoading = computed(() => this.lists.some((list) => list.isBusy()));
+  /** Nothing moves what the user is about to open: the kinds appear together. */
+  protected readonly hasLoaded = linkedSignal<boolean, boolean>({
+    source: () => this.lists.every((list) => list.state() !== 'loading'),
+    computation: (isLoaded, before) => isLoaded || before?.value === true,
+  });
   protected readonly state = computed(() => {
+    if (!this.hasLoaded()) return 'loading';
     if (this.lists.some((list) => list.records().length > 0)) return 'content';
-    if (this.lists.some((list) => list.initialLoading())) return 'loading';
     return this.lists.every((list) => list.state() === 'empty') ? 'empty' : 'content';
   });
   /** What could not be read again. What was there before still shows. */

@@ -93,3 +93,25 @@ it('ends one run by a double click, not the one that takes its place too', async
   click(1);
   expect(bridge.payloadsOf('task:cancel')).toHaveLength(2);
 });
+
+it('stands still while a run waits, and explains a step to whoever stays on it', async () => {
+  const bridge = installFakeBridge();
+  onTestFinished(() => bridge.remove());
+  bridge.answer('task:list', () => [task('run', 'PAUSED')]);
+  bridge.answer('task:steps', () => [
+    { id: 's1', taskId: 'run', order: 1, stepName: 'Go?', stepType: 'APPROVAL', status: 'RUNNING' },
+  ]);
+  TestBed.configureTestingModule({ providers: windowProviders });
+  const element: HTMLElement = TestBed.createComponent(ExecutionRail).nativeElement;
+  const step = () => element.querySelector('.steps button');
+  await vi.waitFor(() => expect(step()).not.toBeNull());
+  expect(element.querySelector('qx-loader')).toBeNull();
+
+  const isExplained = () => element.querySelector('[role=tooltip]') !== null;
+  step()?.dispatchEvent(new PointerEvent('pointerenter'));
+  step()?.dispatchEvent(new PointerEvent('pointerleave'));
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(isExplained()).toBe(false);
+  step()?.dispatchEvent(new PointerEvent('pointerenter'));
+  await vi.waitFor(() => expect(isExplained()).toBe(true));
+});

@@ -27,6 +27,8 @@ import { activeTasks } from './active-tasks';
 import { stepSummary, tailLogsText, tipPlace } from './rail-step';
 
 const HIDDEN_KEY = 'qx.executionRail.hidden';
+/** Whoever only passes on the way to the page below is not stopped. */
+const SHOW_AFTER_MS = 500;
 /** Leaves time to get from a step into its explanation. */
 const HIDE_AFTER_MS = 200;
 /** A loop over a long list has thousands of steps. Drawing them all would stop the window. */
@@ -47,12 +49,15 @@ export class ExecutionRail {
   private readonly runningMarker = viewChild('running', { read: ElementRef<HTMLElement> });
   protected readonly hidden = signal(readStored(HIDDEN_KEY) === true);
   private readonly hovered = signal<{ id: string; x: number; y: number } | undefined>(undefined);
-  private hideTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Opens or closes the explanation. */
+  private tipTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** The assistant shows the progress of its own runs. */
   protected readonly isWanted = computed(() => this.route.path() !== '/assistant');
   protected readonly activeTasks = computed(() => activeTasks(this.tasks.tasks()));
   protected readonly task = computed(() => this.activeTasks()[0]);
+  /** Nothing moves then: it can take hours. */
+  protected readonly waits = computed(() => this.task()?.status === 'PAUSED');
   protected readonly hasFinishedTask = computed(() => this.tasks.tasks().some(isSettled));
   protected readonly attempt = computed(() =>
     latestAttempt(this.tasks.stepsByTask().get(this.task()?.id ?? '') ?? []),
@@ -71,7 +76,7 @@ export class ExecutionRail {
   protected readonly kicker = computed(() => {
     const { length } = this.activeTasks();
     if (length > 1) return `${length} active runs`;
-    return this.task()?.status === 'PAUSED' ? 'Waiting for approval' : 'Workflow running';
+    return this.waits() ? 'Waiting for approval' : 'Workflow running';
   });
   protected readonly tip = computed(() => {
     const hovered = this.hovered();
@@ -82,7 +87,7 @@ export class ExecutionRail {
   protected readonly statusText = statusText;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.cancelHide());
+    inject(DestroyRef).onDestroy(() => this.keepTip());
     // The step that runs stays in view.
     afterRenderEffect(() => {
       const running = this.runningMarker()?.nativeElement.closest('button');
@@ -97,23 +102,28 @@ export class ExecutionRail {
     writeStored(HIDDEN_KEY, hidden);
   }
 
-  protected showTip({ id }: TaskStepRecord, { currentTarget }: Event): void {
-    if (!(currentTarget instanceof HTMLElement)) return;
-    this.cancelHide();
-    this.hovered.set({ id, ...tipPlace(currentTarget.getBoundingClientRect(), innerWidth) });
+  protected showTipSoon(step: TaskStepRecord, { currentTarget }: Event): void {
+    this.keepTip();
+    this.tipTimer = setTimeout(() => this.showTip(step, currentTarget), SHOW_AFTER_MS);
+  }
+
+  protected showTip({ id }: TaskStepRecord, at: EventTarget | null): void {
+    if (!(at instanceof HTMLElement)) return;
+    this.keepTip();
+    this.hovered.set({ id, ...tipPlace(at.getBoundingClientRect(), innerWidth) });
   }
 
   protected scheduleHide(): void {
-    this.cancelHide();
-    this.hideTimer = setTimeout(() => this.hovered.set(undefined), HIDE_AFTER_MS);
+    this.keepTip();
+    this.tipTimer = setTimeout(() => this.hovered.set(undefined), HIDE_AFTER_MS);
   }
 
-  protected cancelHide(): void {
-    clearTimeout(this.hideTimer);
+  protected keepTip(): void {
+    clearTimeout(this.tipTimer);
   }
 
   protected hideTip(): void {
-    this.cancelHide();
+    this.keepTip();
     this.hovered.set(undefined);
   }
 }

@@ -3,6 +3,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { type AgentPolicy, normalizeAgentPolicy } from '#shared/agent/policy';
 import { declaredCapabilitiesFromModelName } from '#shared/ai/model-capabilities';
 import { defaultChatPath, defaultModelsPath } from '#shared/ai/provider-defaults';
+import { ProviderPresets, presetOf } from '#shared/ai/provider-presets';
 import type { ProviderApiProtocol } from '#shared/providers';
 import { MODEL_CAPABILITIES, type ModelCapability } from '#shared/records/provider';
 
@@ -15,7 +16,6 @@ import {
   blankForm,
   canEmbed,
 } from './agent-form';
-import { ProviderPresets, presetOf } from './provider-presets';
 
 export const EDITOR_TABS = [
   { id: 'connection', label: 'Connection' },

@@ -9,11 +9,13 @@ import {
   inject,
 } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
+
 import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
 import { AgentPolicyEditorComponent } from '../policy/agent-policy-editor';
-import { agentLabel } from '../agent-texts';
 import { AccessTabComponent } from './access-tab';
 import { AgentDraft, EDITOR_TABS } from './agent-draft';
 import { AgentEditor } from './agent-editor';
@@ -53,6 +55,7 @@ const CHOSEN_TAB = '[role="tab"][aria-selected="true"]';
     AccessTabComponent,
     AgentPolicyEditorComponent,
     ConnectionTabComponent,
+    IconButtonComponent,
     IconComponent,
     LimitsTabComponent,
     LocalModelsComponent,
@@ -82,7 +85,7 @@ export class AgentEditorDialogComponent {
   protected readonly heading = computed(() => HEADINGS[this.draft.agentType()]);
   protected readonly title = computed(() => {
     const isNamed = !this.draft.isNew() && this.draft.agentType() !== 'local';
-    return isNamed ? agentLabel(this.draft.form()) : this.heading().title;
+    return isNamed ? providerLabel(this.draft.form()) : this.heading().title;
   });
   protected readonly label = computed(() =>
     this.isChoosing() ? 'Choose Agent Type' : this.heading().label,

@@ -1,6 +1,8 @@
 import { Dialog, type DialogRef } from '@angular/cdk/dialog';
 import { DestroyRef, Injectable, Injector, inject, signal } from '@angular/core';
 
+import { ProviderPresets } from '#shared/ai/provider-presets';
+
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { failureText } from '../../../services/failure-text';
 import { ProviderStore } from '../../../services/provider-store';
@@ -11,7 +13,6 @@ import { AgentView } from '../agent-view';
 import { AgentDraft } from './agent-draft';
 import { type FormProblems, blankForm, formOf, problemsOf, recordOf, typeOf } from './agent-form';
 import { DraftModels } from './draft-models';
-import { ProviderPresets } from './provider-presets';
 
 /** Opens the editor over the page, and saves what was made in it. */
 @Injectable()

@@ -1,8 +1,8 @@
 import { DEFAULT_AGENT_POLICY } from '#shared/agent/policy';
+import { ProviderPresets, presetOf } from '#shared/ai/provider-presets';
 
 import { agentRecord } from '../agents.fixture';
 import { type AgentForm, blankForm, formOf, problemsOf, recordOf, typeOf } from './agent-form';
-import { ProviderPresets, presetOf } from './provider-presets';
 
 const form = (changes: Partial<AgentForm> = {}): AgentForm => ({
   ...formOf(agentRecord(), DEFAULT_AGENT_POLICY),

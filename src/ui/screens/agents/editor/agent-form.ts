@@ -16,6 +16,7 @@ import {
   defaultProtocol,
   isOnThisComputer,
 } from '#shared/ai/provider-defaults';
+import { ProviderPresets, type ServiceConnection } from '#shared/ai/provider-presets';
 import type { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
 import {
@@ -23,8 +24,6 @@ import {
   type ModelClassifications,
   type ProviderConfig,
 } from '#shared/records/provider';
-
-import { ProviderPresets, type ServiceConnection } from './provider-presets';
 
 /** One agent as the editor holds it, before it is saved. */
 export interface AgentForm extends ServiceConnection {

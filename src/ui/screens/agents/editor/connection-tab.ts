@@ -6,6 +6,7 @@ import type { SelectOption } from '../../../kit/select/select-option';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { ProviderStore } from '../../../services/provider-store';
 import { MODEL_CAPABILITY_SHORT_LABELS } from '#shared/ai/model-capabilities';
+import { ProviderPresets } from '#shared/ai/provider-presets';
 import type { ProviderApiProtocol } from '#shared/providers';
 import { TestResultComponent } from '../test-result';
 import { AgentDraft } from './agent-draft';
@@ -13,7 +14,6 @@ import { AgentEditor } from './agent-editor';
 import { CustomProtocolComponent } from './custom-protocol';
 import { DraftModels } from './draft-models';
 import { DraftTest } from './draft-test';
-import { ProviderPresets } from './provider-presets';
 
 const enumeration = new Intl.ListFormat('en-GB');
 

@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 
 import { canonicalOllamaTag } from '#shared/ai/model-names';
+import { providerLabel } from '#shared/ai/provider-label';
 import { isValidModelName } from '#shared/providers';
 import type { ModelCapability } from '#shared/records/provider';
 
 import { ToastService } from '../../../services/toast';
-import { agentLabel } from '../agent-texts';
 import { ModelClassificationDialog } from '../models/open-classification-dialog';
 import { AgentDraft } from './agent-draft';
 
@@ -110,7 +110,7 @@ export class DraftModels {
     const form = this.draft.form();
     return this.dialog.ask({
       model,
-      agentLabel: agentLabel(form),
+      agentLabel: providerLabel(form),
       suggested: this.draft.classificationSuggestions()[model] ?? [],
       current: form.modelClassifications[model] ?? [],
       measured: false,

@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 
+import { ProviderPresets } from '#shared/ai/provider-presets';
 import { IPC } from '#shared/channels';
 import type { ProviderTestResult } from '#shared/records/provider';
 
@@ -8,7 +9,6 @@ import { IpcClient } from '../../../services/ipc-client';
 import { LatestRequest } from '../../../services/latest-request';
 import { AgentDraft } from './agent-draft';
 import { type AgentForm, recordOf } from './agent-form';
-import { ProviderPresets } from './provider-presets';
 
 /** Tries out the agent in the editor before it is saved. */
 @Injectable()

@@ -1,13 +1,14 @@
 import { Component, inject } from '@angular/core';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { moveFocus } from '../../../kit/menu/arrow-keys';
 import { AgentEditor } from './agent-editor';
 
 /** The first step to a new agent: where its models run. */
 @Component({
   selector: 'qx-type-choice',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   template: `
     <header class="qx-dialog-header">
       <div>
@@ -17,6 +18,7 @@ import { AgentEditor } from './agent-editor';
           already have running, or connected to a remote AI service.
         </p>
       </div>
+      <button qxIconButton="x" label="Close" (click)="editor.cancelForm()"></button>
     </header>
     <div class="types" (keydown)="moveFocus($event)">
       @for (type of types; track type.title) {

@@ -5,9 +5,10 @@ import {
   providerModelsDefaultFirst,
   sortGrants,
 } from '#shared/ai/model-capabilities';
+import { providerLabel } from '#shared/ai/provider-label';
 
 import { IconComponent } from '../../../kit/icon/icon';
-import { type Agent, agentLabel } from '../agent-texts';
+import type { Agent } from '../agent-texts';
 import { StoredClassification } from './stored-classification';
 
 /** How many models a card shows before the user asks for all. A local runtime soon has many. */
@@ -33,7 +34,7 @@ export class AgentModelsComponent {
   readonly agent = input.required<Agent>();
 
   protected readonly labels = MODEL_CAPABILITY_SHORT_LABELS;
-  protected readonly label = computed(() => agentLabel(this.agent()));
+  protected readonly label = computed(() => providerLabel(this.agent()));
   protected readonly grants = computed(() =>
     sortGrants(this.agent().capabilityProfile?.capabilities ?? []).map((grant) => ({
       label: MODEL_CAPABILITY_SHORT_LABELS[grant.capability],

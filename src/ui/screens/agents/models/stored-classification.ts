@@ -1,12 +1,13 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
 import { IPC } from '#shared/channels';
 import type { ModelCapability } from '#shared/records/provider';
 
 import { IpcClient } from '../../../services/ipc-client';
 import { ProviderStore } from '../../../services/provider-store';
 import { ToastService } from '../../../services/toast';
-import { type Agent, agentLabel } from '../agent-texts';
+import type { Agent } from '../agent-texts';
 import { ModelClassificationDialog } from './open-classification-dialog';
 
 /** Measures the models of agents that are set up, and keeps what the user says they are for. */
@@ -59,7 +60,7 @@ export class StoredClassification {
       await this.store.load();
       this.toasts.success(
         'Capabilities re-checked',
-        `${agentLabel(agent)} has been measured again.`,
+        `${providerLabel(agent)} has been measured again.`,
       );
     });
   }
@@ -72,7 +73,7 @@ export class StoredClassification {
     const current = agent.modelClassifications[model] ?? [];
     const chosen = await this.dialog.ask({
       model,
-      agentLabel: agentLabel(agent),
+      agentLabel: providerLabel(agent),
       current,
       ...suggestion,
     });

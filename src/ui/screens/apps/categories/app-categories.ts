@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 
 import { CategoryListComponent } from '../../../kit/categories/category-list';
 import { IconComponent } from '../../../kit/icon/icon';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { getAppGradient } from '../list/app-avatar';
 import { AppCategoryEditing } from './app-category-editing';
@@ -29,6 +30,7 @@ export default class AppCategoriesComponent {
   protected readonly colorOf = getAppGradient;
 
   constructor() {
+    escapeLeadsTo(() => '/apps');
     void this.editing.load();
   }
 }

@@ -1,7 +1,7 @@
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ProviderConfig } from '#shared/records/provider';
 import { counted } from '#shared/text/counted';
 
-import { providerLabel } from '../../../kit/agent/provider-label';
 import type { ContextMenuCategory } from '../parts/context-menu/context-menu';
 import type { ChatContext } from './chat-context';
 import { isIndexed } from './knowledge-collections';

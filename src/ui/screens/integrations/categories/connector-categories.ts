@@ -6,6 +6,7 @@ import type { ConnectorCategory } from '#shared/records/app';
 import { CategoryListComponent } from '../../../kit/categories/category-list';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { ConnectorCategoryEditing } from './category-editing';
 
@@ -27,6 +28,7 @@ export default class ConnectorCategoriesComponent {
   protected readonly canRemove = ({ isDefault }: ConnectorCategory) => !isDefault;
 
   constructor() {
+    escapeLeadsTo(() => '/integrations');
     void this.editing.load();
   }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, input, output, viewChild } from '@angular/core';
+import { Component, booleanAttribute, computed, input, output, viewChild } from '@angular/core';
 
 import { CollectionCardsComponent } from '../../../kit/collection/collection-cards';
 import { CardDirective } from '../../../kit/collection/templates';
@@ -30,6 +30,8 @@ import { ConnectorCardComponent } from './connector-card';
 export class ConnectorSectionComponent {
   readonly kind = input.required<ConnectorKind>();
   readonly list = input.required<ConnectorList>();
+  /** Another kind is not there yet, and this one stands still for it. */
+  readonly waits = input(false, { transform: booleanAttribute });
   /** The search that all kinds share, and the filters of this one, are to go. */
   readonly clearFilters = output();
   /** The user looks for a ready-made one. */

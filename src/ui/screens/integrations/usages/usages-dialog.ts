@@ -44,7 +44,7 @@ const KINDS: Readonly<
           }
         </p>
       </div>
-      <button qxIconButton="cancel" label="Close" (click)="dialog.close()"></button>
+      <button qxIconButton="x" label="Close" (click)="dialog.close()"></button>
     </header>
     <div class="qx-dialog-body">
       @for (usage of data.usages; track usage.route + usage.id) {

@@ -27,7 +27,7 @@ const HITS = 6;
   template: `
     <header>
       <h2 id="find-passages">Find passages</h2>
-      <button qxIconButton="cancel" label="Close" (click)="closed.emit()"></button>
+      <button qxIconButton="x" label="Close" (click)="closed.emit()"></button>
     </header>
     <form (submit)="$event.preventDefault(); search(question.value)">
       <input

@@ -26,7 +26,7 @@ export interface IndexDialogData {
           Build a fresh search index for <strong>“{{ document.title }}”</strong>.
         </p>
       </div>
-      <button qxIconButton="cancel" label="Close dialog" (click)="dialog.close()"></button>
+      <button qxIconButton="x" label="Close dialog" (click)="dialog.close()"></button>
     </header>
     <div class="qx-dialog-body">
       @if (document.index.indexError; as reason) {

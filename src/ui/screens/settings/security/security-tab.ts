@@ -46,6 +46,7 @@ const SAFEGUARDS = [
       display: grid;
       grid-template-columns: repeat(auto-fit, minmax(min(20rem, 100%), 1fr));
       gap: var(--qx-space-1) var(--qx-space-4);
+      margin-bottom: var(--qx-space-2);
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
     }

@@ -11,6 +11,7 @@ import { SKILL_DESCRIPTION_MAX } from '#shared/skills/skill-manifest';
 import type { SkillDetail, SkillScope } from '#shared/skills/skill-summary';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { failureText } from '../../../services/failure-text';
 import { SkillStore } from '../../../services/skill-store';
 
@@ -33,7 +34,7 @@ export interface NewSkillData {
 /** Asks for a new skill, or has a model draft it. Stays until the skill is there, and closes with it. */
 @Component({
   selector: 'qx-skill-create-dialog',
-  imports: [IconComponent],
+  imports: [IconButtonComponent, IconComponent],
   host: { class: 'qx-dialog' },
   templateUrl: './skill-create-dialog.html',
   styleUrl: './skill-create-dialog.css',

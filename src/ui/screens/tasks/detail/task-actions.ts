@@ -4,7 +4,6 @@ import { RouterLink } from '@angular/router';
 import type { Task } from '#shared/records/task';
 
 import { TaskSteering } from '../../../kit/activity/task-steering';
-import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
 import type { IconName } from '../../../kit/icon/icons';
 import { isLive } from '../../../services/task-list';
@@ -39,7 +38,6 @@ export class TaskActionsComponent {
   private readonly store = inject(TaskStore);
   private readonly commands = inject(TaskCommands);
   private readonly steering = inject(TaskSteering);
-  private readonly confirmations = inject(ConfirmService);
 
   protected readonly actions = computed(() =>
     this.allActions().filter(({ shown }) => shown ?? true),
@@ -93,13 +91,14 @@ export class TaskActionsComponent {
         steers: true,
         danger: true,
         shown: isActive,
-        run: () => this.confirmForceStop(task),
+        run: () => steering.forceStop(task),
       },
       {
         label: 'Resume',
         icon: 'play',
         steers: true,
-        shown: isPaused,
+        // One that waits for an answer goes on by that.
+        shown: isPaused && !this.store.pendingApprovals().has(id),
         run: () => steering.resume(id),
       },
       { label: 'Delete', icon: 'trash', danger: true, run: () => commands.confirmDelete(task) },
@@ -109,15 +108,5 @@ export class TaskActionsComponent {
   /** An answer in words is nothing to start. In the user's own folder there may be more than was changed. */
   private hasMade({ workspaceRoot }: Task): boolean {
     return !!workspaceRoot || (this.store.selectedFiles()?.files.length ?? 0) > 0;
-  }
-
-  private async confirmForceStop({ id, name }: Task): Promise<void> {
-    const isSure = await this.confirmations.confirm({
-      title: 'Force stop task?',
-      message: `"${name}" will be stopped immediately and active worker calls will be terminated. Use this when graceful cancel is not responding.`,
-      confirmText: 'Force stop',
-      danger: true,
-    });
-    if (isSure) await this.steering.forceStop(id);
   }
 }

@@ -29,7 +29,7 @@ type ContinueErrors = Partial<Record<'name' | 'prompt', string>>;
         <h2>Continue Task</h2>
         <p>{{ task.name }}</p>
       </div>
-      <button qxIconButton="cancel" label="Close" (click)="cancel()"></button>
+      <button qxIconButton="x" label="Close" (click)="cancel()"></button>
     </header>
     <div class="qx-dialog-body form">
       <qx-name-field

@@ -34,7 +34,7 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
         <h2>Edit Task</h2>
         <p>{{ task.name }}</p>
       </div>
-      <button qxIconButton="cancel" label="Close dialog" (click)="cancel()"></button>
+      <button qxIconButton="x" label="Close dialog" (click)="cancel()"></button>
     </header>
     <div class="qx-dialog-body form">
       <qx-name-field

@@ -20,8 +20,11 @@ export class TaskListView extends Collection<TaskRow, keyof typeof TASK_FILTERS>
     const folders = inject(RecentFolders);
     super({
       noun: 'task',
+      // Schedules stand above the tasks, and would push them down.
       records: computed(() =>
-        rowsOf([...tasks.tasks(), ...tasks.failedBefore()], schedules.schedules()),
+        schedules.settled()
+          ? rowsOf([...tasks.tasks(), ...tasks.failedBefore()], schedules.schedules())
+          : [],
       ),
       leftOut: computed(() => {
         const since = tasks.completeSince();

@@ -1,4 +1,4 @@
-import { Service, computed, inject } from '@angular/core';
+import { Service, computed, inject, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { InputOf } from '#shared/commands/commands';
@@ -18,8 +18,15 @@ export class ScheduleStore {
   /** During the first load only, so that later ones do not flicker. */
   readonly loading = computed(() => this.list.loading() && !this.list.loaded());
 
+  /** Whether the first load has ended, in whatever way. */
+  readonly settled = signal(false);
+
   async load(): Promise<void> {
-    await this.list.load(() => this.ipc.invoke(IPC.scheduler.list));
+    try {
+      await this.list.load(() => this.ipc.invoke(IPC.scheduler.list));
+    } finally {
+      this.settled.set(true);
+    }
   }
 
   async create(input: InputOf<'scheduler:create'>): Promise<Schedule> {

@@ -1,4 +1,4 @@
-import { Injectable, inject, signal } from '@angular/core';
+import { Injectable, computed, inject, signal } from '@angular/core';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { failureText } from '../../../services/failure-text';
@@ -29,7 +29,8 @@ export class ChannelEditing {
   readonly loadError = signal('');
   readonly drafts = signal(NO_CHANNELS);
   /** As they were stored when the editing began. */
-  private known = NO_CHANNELS;
+  private readonly known = signal(NO_CHANNELS);
+  readonly isChanged = computed(() => this.drafts() !== this.known());
 
   async load(): Promise<void> {
     this.loading.set(true);
@@ -59,7 +60,7 @@ export class ChannelEditing {
     }
     await this.toasts.once(this.saving, 'Channels not saved', async () => {
       await this.store.load();
-      const drafts = withAddedElsewhere(this.drafts(), this.known, this.stored());
+      const drafts = withAddedElsewhere(this.drafts(), this.known(), this.stored());
       await this.store.update(updateOf(drafts));
       this.show(this.stored());
       this.toasts.success(
@@ -108,7 +109,7 @@ export class ChannelEditing {
   }
 
   private show(stored: ChannelDrafts): void {
-    this.known = stored;
+    this.known.set(stored);
     this.drafts.set(stored);
   }
 }

@@ -11,6 +11,7 @@ import {
 import { Router } from '@angular/router';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { escapeLeadsTo } from '../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
@@ -45,6 +46,7 @@ export default class WorkflowNotificationChannelsComponent {
   /** The address that the user came from. */
   readonly returnTo = input<string>();
   private readonly returnUrl = computed(() => safeReturnUrl(this.router, this.returnTo()));
+  private readonly listAddress = computed(() => this.returnUrl() ?? '/workflows');
   protected readonly backLabel = computed(() =>
     backLinkLabel(this.router, this.returnUrl(), 'Back to Workflows'),
   );
@@ -59,6 +61,7 @@ export default class WorkflowNotificationChannelsComponent {
 
   constructor() {
     useScreenKeys({ 'mod+s': () => void this.editing.save() });
+    escapeLeadsTo(() => (this.editing.isChanged() ? undefined : this.listAddress()));
     void this.editing.load();
   }
 
@@ -77,7 +80,7 @@ export default class WorkflowNotificationChannelsComponent {
   }
 
   protected async goBack(): Promise<void> {
-    await this.router.navigateByUrl(this.returnUrl() ?? '/workflows');
+    await this.router.navigateByUrl(this.listAddress());
   }
 }
 

@@ -34,11 +34,8 @@ export class PresentationSectionComponent {
     { name: 'tags', label: 'Tags', placeholder: 'offer, sales', maxLength: 820 },
   ];
   protected readonly texts = computed(() => this.open.draft()?.presentation);
-  /** Of each template that is opened. Later the user decides. */
-  protected readonly isOpen = linkedSignal<string, boolean>({
-    source: this.open.id,
-    computation: () => !!this.texts()?.collection,
-  });
+  /** The text has the room when a template opens. */
+  protected readonly isOpen = linkedSignal({ source: this.open.id, computation: () => false });
   protected readonly knownCollections = computed(() => {
     const names = this.store.templates().map((each) => each.presentation?.collection?.trim() ?? '');
     return [...new Set(names)].filter(Boolean).sort((one, other) => one.localeCompare(other));

@@ -1,7 +1,8 @@
 import { Component, computed, inject, signal } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
+
 import { ApprovalModeSelectComponent } from '../../../../kit/agent/approval-mode-select';
-import { providerLabel } from '../../../../kit/agent/provider-label';
 import { ProviderModelSelectComponent } from '../../../../kit/agent/provider-model-select';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { buildDataPosture } from '../../../../kit/trust/data-posture';

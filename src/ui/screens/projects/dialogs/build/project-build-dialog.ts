@@ -2,7 +2,6 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { providerLabel } from '../../../../kit/agent/provider-label';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
@@ -10,6 +9,7 @@ import { BuildAgents } from '../build-agents';
 import type { ProjectBuildChoice, ProjectBuildDialogData } from '../project-dialogs';
 import { BuildAgentChoice } from './build-agent-choice';
 import { BuildAgentPanelComponent } from './build-agent-panel';
+import { providerLabel } from '#shared/ai/provider-label';
 import { counted } from '#shared/text/counted';
 
 import { MODE_WORDS, primaryActionLabel } from './build-words';

@@ -20,7 +20,7 @@ import { ProjectReadinessPanelComponent } from './project-readiness-panel';
         <h2>Before building {{ data.projectName }}</h2>
         <p>Some specs are not ready to build. Repair or waive each blocker, then build.</p>
       </div>
-      <button qxIconButton="cancel" label="Close" (click)="dialog.close()"></button>
+      <button qxIconButton="x" label="Close" (click)="dialog.close()"></button>
     </header>
     <div class="qx-dialog-body">
       <qx-project-readiness-panel (openSpec)="dialog.close({ kind: 'openSpec', specId: $event })" />

@@ -6,8 +6,8 @@ import { FORMATS } from '../formats';
 import { OpenTemplate } from '../open-template';
 import { EDITED_ID, EditedPlace } from './edited-place';
 import { columnLetter, slidesOf, tablePreview } from './outlines';
-import { documentPage } from './preview-page';
-import { fillSampleBindings } from './sample-values';
+import { SCROLL_BARS, documentPage } from './preview-page';
+import { sampleDocument } from './sample-document';
 import { personaOf, personas, themeOf, themes } from './samples';
 
 /** More rows than these say nothing new about a template. */
@@ -32,8 +32,9 @@ export class TemplatePreviewComponent {
   protected readonly format = computed(() => this.open.draft()?.template.format ?? 'markdown');
   protected readonly profile = computed(() => FORMATS[this.format()]);
   private readonly content = computed(() => this.open.draft()?.template.content ?? '');
+  private readonly isOffered = computed(() => !!this.open.draft()?.presentation.collection);
   private readonly filled = computed(() =>
-    fillSampleBindings(this.content(), personaOf(this.personaId()), this.format()),
+    sampleDocument(this.content(), personaOf(this.personaId()), this.format(), this.isOffered()),
   );
 
   protected readonly code = computed(() =>
@@ -55,7 +56,7 @@ export class TemplatePreviewComponent {
     const filled = this.filled();
     const page =
       preview === 'html' && filled.trim()
-        ? filled
+        ? `${filled}<style>${SCROLL_BARS}</style>`
         : documentPage(filled, this.format(), this.theme());
     return this.place.mark(this.open.editing.visit, this.content(), page);
   });

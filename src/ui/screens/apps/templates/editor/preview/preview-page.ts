@@ -14,13 +14,16 @@ export function documentPage(filled: string, format: TemplateFormat, theme: Desi
   return previewPageHtml(`${badge}<article class="paper">${body}</article>`, theme);
 }
 
+/** Without the arrows that the system's have. */
+export const SCROLL_BARS = `::-webkit-scrollbar{width:11px;height:11px}
+::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#64748b content-box}`;
+
 export function previewPageHtml(body: string, theme?: DesignTheme): string {
   const accent = theme?.accentColor ?? '#00f2fe';
   const font = theme?.fontFamily ?? 'Inter, Segoe UI, Arial, sans-serif';
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>
 *{box-sizing:border-box}
-::-webkit-scrollbar{width:11px;height:11px}
-::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#64748b content-box}
+${SCROLL_BARS}
 body{margin:12px;background:#0f172a;color:#e2e8f0;font:13px/1.6 ${font}}
 .paper{min-height:calc(100vh - 24px);padding:24px 28px;border:1px solid #cbd5e1;border-radius:6px;background:#fff;box-shadow:0 10px 30px #0006;color:#1e293b;overflow-wrap:anywhere}
 .paper>:first-child{margin-top:0}

@@ -1,6 +1,7 @@
 import { EDITED_ID, EditedPlace } from './edited-place';
 import { columnLetter, slidesOf, tablePreview } from './outlines';
 import { documentPage } from './preview-page';
+import { sampleDocument } from './sample-document';
 import { fillSampleBindings, makesValidJson } from './sample-values';
 import { personaOf, themeOf } from './samples';
 
@@ -22,6 +23,31 @@ it('fills in what is known of a persona, and leaves helpers and blocks to the ru
   expect(fillSampleBindings('{{#if a}}{{  toJSON b }}{{/if}}', layla)).toBe(
     '{{ #if a }}{{ toJSON b }}{{ /if }}',
   );
+});
+
+it.each([
+  [
+    'as forms do',
+    true,
+    '{{ fullName }}{{#if headline phone}}, {{ headline }}{{/if}}{{#if avatarUrl}}<img>{{/if}}',
+    'Layla Haddad, Headline',
+  ],
+  ['with loops', true, '{{#each skills}}{{ this }}. {{/each}}', 'Skill 1. Skill 2. Skill 3. '],
+  [
+    'with loops over records',
+    false,
+    '{{#each projects}}{{#if this.title}}{{ this.title }} by {{ companyName }}; {{/if}}{{/each}}',
+    'Title by Cedar & Stone Trading; '.repeat(3),
+  ],
+  [
+    'with helpers',
+    false,
+    '{{ uppercase input.params.jobTitle }} {{ input.params.amount }}{{#unless paid}}!{{/unless}}',
+    'JOB TITLE 8450.00 SAR',
+  ],
+  ['what is not yet whole', false, '{{#if a}}{{ today', '{{#if a}}{{ today'],
+])('shows a template as a document, %s', (_how, isOffered, content, expected) => {
+  expect(sampleDocument(content, layla, 'html', isOffered)).toBe(expected);
 });
 
 it.each([

@@ -13,8 +13,8 @@ class Unfilled {
 }
 
 /**
- * The template with the values of a persona in place of its bindings. Helpers and blocks stay: only a
- * run can tell what they make. In JSON and in tables, a value is written as a run writes it there.
+ * The template with the values of a persona in place of its bindings. Helpers and blocks stay: nothing
+ * is guessed here. In JSON and in tables, a value is written as a run writes it there.
  */
 export function fillSampleBindings(
   content: string,
@@ -62,7 +62,7 @@ const FALLBACKS = {
   'input.params.totalAmount': '10,000.00 SAR',
 };
 
-function sampleValues({ name, company, data }: SamplePersona): ReadonlyMap<string, string> {
+export function sampleValues({ name, company, data }: SamplePersona): ReadonlyMap<string, string> {
   const now = new Date();
   return new Map(
     Object.entries({
