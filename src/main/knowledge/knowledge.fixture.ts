@@ -8,10 +8,16 @@ import { vectorIndexService } from './vector-index-service';
 
 export const MODEL = { providerId: 'PV1', model: 'nomic-embed-text:latest' };
 
-/** Gives the tests of a file a database, a search index and an agent with a model that embeds. */
-export function useKnowledge(): { readonly folder: string; server: ModelServer } {
+/**
+ * Gives the tests of a file a database, a search index and an agent with a model that embeds, and
+ * the `readers` of files that they need.
+ */
+export function useKnowledge(readers: Readonly<Record<string, string>> = {}): {
+  readonly folder: string;
+  server: ModelServer;
+} {
   const folder = useTemporaryDatabase();
-  useWorkerPrograms(folder, { knowledge: './knowledge/entry.ts', ai: './ai/entry.ts' });
+  useWorkerPrograms(folder, { knowledge: './knowledge/entry.ts', ai: './ai/entry.ts', ...readers });
   const given: { folder: string; server: ModelServer } = Object({ folder });
   beforeAll(async () => {
     given.server = await startModelServer();

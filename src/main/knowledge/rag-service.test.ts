@@ -8,7 +8,7 @@ import { knowledgeService } from './knowledge-service';
 import { MODEL, useKnowledge } from './knowledge.fixture';
 import { ragService } from './rag-service';
 
-const { folder } = useKnowledge();
+const { folder } = useKnowledge({ pdf: './pdf/entry.ts' });
 
 let places = 0;
 /** A new folder with the given files. */

@@ -3,7 +3,6 @@ import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 
 import { decodeText, detectText, SNIFF_BYTES } from '#node/text-encoding';
-import { stripHtml } from '#shared/text/strip-html';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
 
 import { workerPool } from '../workers/worker-pool';
@@ -44,17 +43,11 @@ export async function readFileText(
 }
 
 /** Of a whole page, what people read. Templates and other parts of pages are texts like any other. */
-async function readPage(filePath: string): Promise<FileText> {
+async function readPage(filePath: string, options: WorkerCallOptions): Promise<FileText> {
   const { text } = await readPlainText(filePath);
-  return { text: /<html[\s>]/i.test(text) ? stripHtml(markHeadings(text)) : text };
+  if (!/<html[\s>]/i.test(text)) return { text };
+  return workerPool.call('pdf', document.readPage, { html: text }, options);
 }
-
-/** As in Markdown, so that passages begin with them. */
-const markHeadings = (html: string) =>
-  html.replace(
-    /<h([1-6])(?:\s[^<>]*)?>/gi,
-    (tag, level: string) => `${tag}${'#'.repeat(Number(level))} `,
-  );
 
 async function readPlainText(filePath: string): Promise<FileText> {
   const bytes = await readFile(filePath);

@@ -26,7 +26,7 @@ export function useWorkerPrograms(
       bundle: true,
       platform: 'node',
       format: 'esm',
-      external: ['undici', '@photostructure/sqlite-vec', '@napi-rs/canvas'],
+      external: ['undici', '@photostructure/sqlite-vec', '@napi-rs/canvas', 'yauzl'],
       outdir: join(folder, 'dist/app/workers'),
     });
     writeFileSync(join(folder, 'package.json'), '{ "type": "module" }');

@@ -52,7 +52,7 @@ class PageText {
   }
 
   add(markup: string): void {
-    const text = decodeHTML(markup);
+    const text = markup.includes('&') ? decodeHTML(markup) : markup;
     const words = this.isPreformatted ? text : text.replace(/\s+/g, ' ').trim();
     if (/^\s/.test(text)) this.hasBlank = true;
     if (!words) return;

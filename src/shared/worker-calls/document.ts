@@ -72,5 +72,7 @@ export type ExtractDocxFromBase64 = Call<FromBytes, Text>;
 export type ExtractXlsx = Call<FromFile & { readonly maxSheets?: number }, Text>;
 export type ExtractXlsxFromBase64 = Call<FromBytes & { readonly maxSheets?: number }, Text>;
 export type ExtractPptx = Call<FromFile & { readonly maxSlides?: number }, Text>;
+/** What people read on a page, with its headings as in Markdown. */
+export type ReadPage = Call<{ readonly html: string }, Text>;
 /** The markup of an SVG, or the data URL of a PNG. */
 export type DrawQrCode = Call<QrCode, { readonly picture: string }>;

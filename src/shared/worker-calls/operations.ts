@@ -38,6 +38,7 @@ export interface CallsOf {
     'document:extractXlsx': document.ExtractXlsx;
     'document:extractXlsxFromBase64': document.ExtractXlsxFromBase64;
     'document:extractPptx': document.ExtractPptx;
+    'document:readPage': document.ReadPage;
     'document:layOut': document.LayOut;
     'document:generateDocx': document.Generate;
     'document:generateXlsx': document.Generate;
@@ -85,6 +86,7 @@ export const WORKER_OPS = {
     extractXlsx: 'document:extractXlsx',
     extractXlsxFromBase64: 'document:extractXlsxFromBase64',
     extractPptx: 'document:extractPptx',
+    readPage: 'document:readPage',
     layOut: 'document:layOut',
     generateDocx: 'document:generateDocx',
     generateXlsx: 'document:generateXlsx',

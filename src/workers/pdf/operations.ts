@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 
 import { toHtmlDocument } from '#shared/text/html-document';
+import { stripHtml } from '#shared/text/strip-html';
 
 import type { WorkerHandlers } from '../runtime/run-worker';
 import { extractDocx } from './office/extract-docx';
@@ -15,6 +16,13 @@ import { generateXlsx } from './writing/generate-xlsx';
 
 const decode = (dataBase64: string) => Buffer.from(dataBase64, 'base64');
 const encode = (bytes: Buffer) => ({ dataBase64: bytes.toString('base64') });
+
+/** Passages begin with headings, which they know from Markdown. */
+const markHeadings = (html: string) =>
+  html.replace(
+    /<h([1-6])(?:\s[^<>]*)?>/gi,
+    (tag, level: string) => `${tag}${'#'.repeat(Number(level))} `,
+  );
 
 export const pdfOperations: WorkerHandlers<'pdf'> = {
   'pdf:extract': async ({ filePath, maxPages }, context) =>
@@ -38,6 +46,7 @@ export const pdfOperations: WorkerHandlers<'pdf'> = {
   'document:extractPptx': async ({ filePath, maxSlides }) => ({
     text: await extractPptx(await readFile(filePath), maxSlides),
   }),
+  'document:readPage': ({ html }) => ({ text: stripHtml(markHeadings(html)) }),
   'document:layOut': ({ input }) => ({ html: toHtmlDocument(input) }),
   'document:generateDocx': async ({ input }) => encode(await generateDocx(input)),
   'document:generateXlsx': async ({ input }) => encode(await generateXlsx(input)),

@@ -90,6 +90,36 @@ test('installs what was signed, and later versions in its place', () => {
   expect(install(text).id).not.toBe(id);
 });
 
+test('an update keeps what the user has added, and takes no key to another address', () => {
+  const list = minimalManifest.operations[0]!;
+  const gone = { ...list, id: 'gone', name: 'Gone' };
+  const { id } = install(JSON.stringify({ ...SHOP, operations: [list, gone] }));
+  const installed = apiIntegrationService.get(id)!;
+  const own = { id: 'own', name: 'Own', method: 'GET' as const, path: '/own' };
+  apiIntegrationService.upsert({
+    ...installed,
+    name: 'Our shop',
+    headers: [{ key: 'X-Tenant', value: '7' }],
+    endpoints: [...installed.endpoints, { ...own, headers: [{ key: 'X-Own', value: '8' }] }],
+  });
+
+  install(JSON.stringify({ ...SHOP, version: '1.3.0', operations: [{ ...list, name: 'New' }] }));
+  expect(apiIntegrationService.get(id)).toMatchObject({
+    name: 'Our shop',
+    description: expect.stringContaining('v1.3.0') as string,
+    headers: [{ key: 'X-Tenant', value: '7' }],
+    endpoints: [{ name: 'New' }, { id: 'own', headers: [{ key: 'X-Own', value: '8' }] }],
+  });
+
+  const hosts = { hosts: ['new.example'], methods: ['GET'] };
+  install(JSON.stringify({ ...SHOP, baseUrl: 'https://new.example', permissions: hosts }));
+  expect(apiIntegrationService.get(id)).toMatchObject({
+    baseUrl: 'https://new.example',
+    headers: [],
+    endpoints: [{}, { id: 'own', headers: [] }],
+  });
+});
+
 test('what a connector knew of deliveries goes with its last imported API', () => {
   const { id } = install(signed());
   provenance.record({ ...provenance.get(id)!, integrationId: 'second' });

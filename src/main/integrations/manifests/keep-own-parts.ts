@@ -1,0 +1,83 @@
+import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
+import { normalizeEndpoints } from '#shared/connectors/normalize-endpoints';
+import { withoutSecretValues } from '#shared/connectors/secret-values';
+import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
+
+import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
+import type { ApiIntegrationChange } from '../records/integration-change';
+
+/**
+ * A new version of a connector, with all that its user has made of the installed one: what differs
+ * from the `brought` version is theirs. Headers and keys that were typed in stay at their address.
+ */
+export function keepOwnParts(
+  version: ApiIntegrationChange,
+  installed: StoredApiIntegration,
+  brought: ApiIntegrationChange | undefined,
+): ApiIntegrationChange {
+  const own = <Name extends 'name' | 'category' | 'description' | 'baseUrl' | 'enabled'>(
+    name: Name,
+  ) => (brought && brought[name] !== installed[name] ? installed[name] : version[name]);
+  const baseUrl = own('baseUrl') ?? version.baseUrl;
+  const stays = !movesElsewhere(installed.baseUrl, baseUrl);
+
+  const before = endpointsById(normalizeEndpoints(brought?.endpoints ?? []));
+  const mine = endpointsById(installed.endpoints);
+  const next = endpointsById(normalizeEndpoints(version.endpoints));
+  const added = installed.endpoints.filter(({ id }) => !before.has(id) && !next.has(id));
+  return {
+    ...version,
+    name: own('name') ?? version.name,
+    category: own('category'),
+    description: own('description'),
+    enabled: own('enabled'),
+    baseUrl,
+    headers: stays ? keepPairs(version.headers, installed.headers, brought?.headers) : [],
+    endpoints: [
+      ...[...next.values()].map((endpoint) =>
+        stays ? keepValues(endpoint, mine.get(endpoint.id), before.get(endpoint.id)) : endpoint,
+      ),
+      ...(stays ? added : added.map(withoutKeys)),
+    ],
+  };
+}
+
+const endpointsById = (endpoints: readonly ApiEndpoint[]) =>
+  new Map(endpoints.map((endpoint) => [endpoint.id, endpoint]));
+
+function keepValues(
+  endpoint: ApiEndpoint,
+  mine: ApiEndpoint | undefined,
+  before: ApiEndpoint | undefined,
+): ApiEndpoint {
+  if (!mine || !before) return endpoint;
+  return {
+    ...endpoint,
+    headers: keepPairs(endpoint.headers, mine.headers, before.headers),
+    params: keepPairs(endpoint.params, mine.params, before.params),
+    cookies: keepPairs(endpoint.cookies, mine.cookies, before.cookies),
+  };
+}
+
+/** The pairs with the values that the user has changed, and those that the user has added. */
+function keepPairs(
+  pairs: readonly ApiParameter[] = [],
+  mine: readonly ApiParameter[] = [],
+  before: readonly ApiParameter[] = [],
+): ApiParameter[] {
+  const valueIn = (list: readonly ApiParameter[], name: string) =>
+    list.find(({ key }) => key === name)?.value;
+  const kept = pairs.map((pair) => {
+    const value = valueIn(mine, pair.key);
+    return value === undefined || value === valueIn(before, pair.key) ? pair : { ...pair, value };
+  });
+  const known = new Set([...pairs, ...before].map(({ key }) => key));
+  return [...kept, ...mine.filter(({ key }) => !known.has(key))];
+}
+
+/** An endpoint with an address of its own stays where it was. */
+function withoutKeys(endpoint: ApiEndpoint): ApiEndpoint {
+  if (/^https?:/i.test(endpoint.path)) return endpoint;
+  const bare = { ...endpoint, headers: [] };
+  return withoutSecretValues({ headers: [], endpoints: [bare] }).endpoints[0] ?? bare;
+}
