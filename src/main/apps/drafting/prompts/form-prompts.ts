@@ -2,7 +2,15 @@ import { APP_FIELD_WIDTHS } from '#shared/forms/field';
 import { APP_FIELD_TYPES } from '#shared/forms/field-types';
 import { calculationSchema } from '#shared/forms/layout';
 
-import { clarifyPrompt, json, numbered, prompt, refinePrompt, section } from './prompt-parts';
+import {
+  clarifyPrompt,
+  json,
+  MONEY_RULE,
+  numbered,
+  prompt,
+  refinePrompt,
+  section,
+} from './prompt-parts';
 
 const FIELD = {
   id: 'field-name',
@@ -127,6 +135,7 @@ export const FORM_GEN_PROMPT = (request: string, details = ''): string =>
         'Nest conditions with AND/OR. Write few rules that are easy to understand, without cycles and without conflicting actions. Everything shows until a rule hides it: what belongs to one case is hidden under the opposite condition, as above.',
         'A field may have several validation objects, for itself, for comparisons with other fields and for conditions. Their messages say what to do.',
         'Calculations are structured data only. Never write executable code, expressions, HTML event handlers, URLs built from user values or unsafe object keys. They take number fields, and "age" takes a date: none counts the days between two dates or adds up the rows of a list.',
+        MONEY_RULE,
         'Where it helps, a field has a "defaultValue". One that a calculation fills has "readOnly": true.',
         'Keep the form concise, accessible and professional. Nobody needs to know code to use it.',
       ]),

@@ -23,6 +23,10 @@ export const TEMPLATE_SYNTAX: readonly string[] = [
   `Helpers: \`{{ helperName argument }}\`, with ${HELPERS}. \`{{ number amount 2 }}\` prints two decimals. One helper does not take the result of another.`,
 ];
 
+/** The type "currency" knows one currency only. */
+export const MONEY_RULE =
+  'An amount of money is a "decimal" field with the currency in its label, unless it is in SAR: "currency" always shows that.';
+
 /** Parts in their order, with a line between them. */
 export const prompt = (...parts: readonly string[]): string => parts.filter(Boolean).join('\n\n');
 
