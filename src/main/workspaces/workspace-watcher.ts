@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 
 import { IPC_EVENTS } from '#shared/channels';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { ALWAYS_SKIPPED, SKIPPED_FOLDERS } from '#shared/skipped-folders';
 
 import { eventBus } from '../core/event-bus';
 import { createLogger } from '../core/logger';
@@ -15,9 +15,13 @@ const DEBOUNCE_MS = 400;
  * Folders that tools fill, in any letter case. They are left out before anything is watched: Linux
  * has only so many watches, and one installation of packages takes thousands.
  */
-const IGNORED = new RegExp(
-  `(?:^|[\\\\/])(?:${SKIPPED_FOLDERS.map(inAnyCase).join('|')})(?:[\\\\/]|$)`,
-);
+const IGNORED = [
+  new RegExp(`(?:^|[\\\\/])(?:${ALWAYS_SKIPPED.map(inAnyCase).join('|')})(?:[\\\\/]|$)`),
+  // What lies in "src" is code.
+  new RegExp(
+    `^(?!(?:.*[\\\\/])?src[\\\\/])(?:.*[\\\\/])?(?:${SKIPPED_FOLDERS.map(inAnyCase).join('|')})(?:[\\\\/]|$)`,
+  ),
+];
 
 /** The watcher knows no flags. */
 function inAnyCase(name: string): string {
@@ -77,7 +81,7 @@ async function start(taskId: string, folder: string, watch: Watch): Promise<void
       logger.warn('Workspace watcher error — stopping', { taskId, error });
       workspaceWatcher.stop(taskId);
     };
-    const subscription = await watcher.subscribe(folder, onChange, { ignore: [IGNORED] });
+    const subscription = await watcher.subscribe(folder, onChange, { ignore: IGNORED });
     watch.close = () => subscription.unsubscribe();
     // It may have been stopped while it started.
     if (watches.get(taskId) !== watch) return await watch.close();

@@ -1,4 +1,4 @@
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { looksLikeToolFolder } from '#shared/skipped-folders';
 import { matchesGlobParts, type GlobPart } from '#shared/text/globs';
 
 /** Tells of a path below the workspace whether some pattern covers it. */
@@ -47,7 +47,9 @@ export const isFolderOfPattern = (folder: string, patterns: readonly string[]): 
  */
 export function mayHoldCovered(folder: string, patterns: readonly string[]): boolean {
   const names = portable(folder).split('/');
-  const isFromTools = names.some((name) => SKIPPED_FOLDERS.some((skipped) => skipped === name));
+  const isFromTools = names.some((_name, at) =>
+    looksLikeToolFolder(names.slice(0, at + 1).join('/')),
+  );
   return patterns.flatMap(readingsOf).some((pattern) => {
     if (isFromTools && pattern.startsWith('**/')) return false;
     const segments = pattern.split('/');

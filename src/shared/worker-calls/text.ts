@@ -14,6 +14,8 @@ export interface WorkspaceSearchOptions {
 }
 
 export interface WorkspaceReplaceResult {
+  /** How often the text was replaced. */
+  readonly occurrences: number;
   readonly modifiedFiles: readonly string[];
   /** Files that were left as they are, each with a sentence that says why. */
   readonly skippedFiles: readonly { readonly path: string; readonly reason: string }[];
@@ -59,7 +61,12 @@ interface WorkspaceFolder {
 export interface TextCalls {
   search: { input: TextSearch; result: WorkspaceSearchHit[] };
   replaceAll: {
-    input: TextSearch & { readonly replacement: string; readonly isTrial?: boolean };
+    input: TextSearch & {
+      readonly replacement: string;
+      /** The files to change, which have passed the filters; without them the folder is searched. */
+      readonly files?: readonly string[];
+      readonly isTrial?: boolean;
+    };
     result: WorkspaceReplaceResult;
   };
   compareLines: {

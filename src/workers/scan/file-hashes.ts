@@ -4,7 +4,7 @@ import { pathTest } from '#shared/agent/path-patterns';
 import type { ScanCalls, WorkspaceLook } from '#shared/worker-calls/scan';
 
 import { hashOf } from './file-hash';
-import { isSkippedFolder, walkFiles } from './walk';
+import { skippedIn, walkFiles } from './walk';
 
 const MAX_LEVEL = 12;
 const MAX_FILES = 4000;
@@ -12,12 +12,12 @@ const MAX_FILE_BYTES = 2_000_000;
 const MAX_BYTES = 64_000_000;
 
 /** Looks at a workspace, and counts what has changed since the look before. */
-export function lookAt({
+export async function lookAt({
   root,
   protectedPaths,
   before,
-}: ScanCalls['look']['input']): WorkspaceLook {
-  const now = hashFiles(root, protectedPaths);
+}: ScanCalls['look']['input']): Promise<WorkspaceLook> {
+  const now = await hashFiles(root, protectedPaths);
   const seen = JSON.stringify([...now]);
   if (before === undefined || before === seen) return { seen, changed: 0 };
   const earlier = new Map<string, string>(JSON.parse(before));
@@ -27,13 +27,17 @@ export function lookAt({
 }
 
 /** The hashes of files by their paths. */
-export function hashFiles(
+export async function hashFiles(
   root: string,
   protectedPaths: readonly string[],
-): ReadonlyMap<string, string> {
+): Promise<ReadonlyMap<string, string>> {
   const hashes = new Map<string, string>();
   const isProtected = pathTest(protectedPaths);
-  const walk = { maxLevel: MAX_LEVEL, enters: (name: string) => !isSkippedFolder(name) };
+  const isSkipped = await skippedIn(root);
+  const walk = {
+    maxLevel: MAX_LEVEL,
+    enters: (_name: string, path: string) => !isSkipped(path),
+  };
   let bytes = 0;
   for (const { path } of walkFiles(root, walk)) {
     if (hashes.size >= MAX_FILES || bytes >= MAX_BYTES) break;

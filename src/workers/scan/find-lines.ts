@@ -2,10 +2,11 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { pathTest } from '#shared/agent/path-patterns';
+import { isImplementationFile } from '#shared/implementation-files';
 import type { LineFindings, LineSearch } from '#shared/worker-calls/scan';
 
 import { TOO_SLOW, withTimeLimit } from '../text/pattern';
-import { isSkippedFolder, walkFiles } from './walk';
+import { skippedIn, walkFiles } from './walk';
 
 const MAX_LINES = 60;
 const MAX_LEVEL = 6;
@@ -13,8 +14,8 @@ const MAX_FILE_BYTES = 500_000;
 const SHOWN_CHARACTERS = 200;
 const TIME_LIMIT_MS = 15_000;
 
-const TEXT_FILE =
-  /\.(html?|css|s[ac]ss|less|js|[mc]js|jsx|tsx?|json|md|markdown|txt|vue|svelte|py|go|rs|java|cs|php|rb|ya?ml|toml|xml|env|sh|sql|gitignore|dockerfile)$/i;
+const TEXT_FILE = /\.(?:md|markdown|txt)$/i;
+const isText = (name: string): boolean => TEXT_FILE.test(name) || isImplementationFile(name);
 
 interface SearchedFile {
   readonly path: string;
@@ -22,7 +23,7 @@ interface SearchedFile {
 }
 
 /** Finds the lines that match, until there are enough of them or the time is up. */
-export function findLines(search: LineSearch): LineFindings {
+export async function findLines(search: LineSearch): Promise<LineFindings> {
   const matches = lineTest(search.query);
   const find = ({ path, text }: SearchedFile) => {
     const found: string[] = [];
@@ -34,10 +35,11 @@ export function findLines(search: LineSearch): LineFindings {
     return found;
   };
 
+  const isSkipped = await skippedIn(search.root);
   const deadline = Date.now() + TIME_LIMIT_MS;
   const lines: string[] = [];
   const slowFiles: string[] = [];
-  for (const [{ path }, found] of withTimeLimit(readFiles(search), find, deadline)) {
+  for (const [{ path }, found] of withTimeLimit(readFiles(search, isSkipped), find, deadline)) {
     if (found === TOO_SLOW) slowFiles.push(path);
     else lines.push(...found);
     if (lines.length >= MAX_LINES) break;
@@ -60,20 +62,18 @@ function lineTest(query: string): (line: string) => boolean {
 }
 
 /** A single file is searched whatever its name and size. */
-function* readFiles({
-  root,
-  scope,
-  fileName = scope,
-  protectedPaths,
-}: LineSearch): Generator<SearchedFile> {
+function* readFiles(
+  { root, scope, fileName = scope, protectedPaths }: LineSearch,
+  isSkipped: (path: string) => boolean,
+): Generator<SearchedFile> {
   if (statSync(join(root, scope), { throwIfNoEntry: false })?.isFile()) {
     yield { path: fileName, text: readFileSync(join(root, scope), 'utf8') };
     return;
   }
   const isProtected = pathTest(protectedPaths);
-  const walk = { maxLevel: MAX_LEVEL, enters: (name: string) => !isSkippedFolder(name) };
+  const walk = { maxLevel: MAX_LEVEL, enters: (_name: string, path: string) => !isSkipped(path) };
   for (const { path, name } of walkFiles(root, walk, scope)) {
-    if (!TEXT_FILE.test(name) || isProtected(path)) continue;
+    if (!isText(name) || isProtected(path)) continue;
     const text = readSmallFile(join(root, path));
     if (text !== undefined) yield { path, text };
   }

@@ -1,6 +1,7 @@
 import { lstatSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 
+import { looksLikeToolFolder } from '#shared/skipped-folders';
 import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 
 import { hashOf } from './file-hash';
@@ -14,11 +15,6 @@ const TOOL_FOLDERS: ReadonlySet<string> = new Set([
   '.vscode',
   '.orvane',
   'node_modules',
-  'vendor',
-  'dist',
-  'build',
-  'target',
-  'coverage',
   '.next',
   '.nuxt',
   '.gradle',
@@ -33,7 +29,11 @@ const MAX_HASH_BYTES = 8 * 1024 * 1024;
 
 const isRequirement = (path: string): boolean =>
   REQUIREMENT_ROOTS.includes(path.split('/', 1)[0]?.toLowerCase() ?? '');
-const isToolFolder = (name: string): boolean => TOOL_FOLDERS.has(name.toLowerCase());
+/** "out" has always counted as work. */
+const isToolFolder = (path: string): boolean => {
+  const name = path.slice(path.lastIndexOf('/') + 1).toLowerCase();
+  return TOOL_FOLDERS.has(name) || (name !== 'out' && looksLikeToolFolder(path.toLowerCase()));
+};
 
 export function outputState(root: string): WorkspaceOutputState {
   const state = new Map<string, string>();
@@ -51,16 +51,16 @@ export function outputState(root: string): WorkspaceOutputState {
 /** The files that are the output of work: all of them, or what is at a path and below it. */
 export function* outputFiles(root: string, scope = ''): Generator<string> {
   const names = scope.split('/');
-  const name = names.pop() ?? '';
-  if (isRequirement(scope) || names.some(isToolFolder)) return;
+  const above = names.slice(1).map((_name, at) => names.slice(0, at + 1).join('/'));
+  if (isRequirement(scope) || above.some(isToolFolder)) return;
   if (scope) {
     const stats = lstatSync(join(root, scope), { throwIfNoEntry: false });
     if (stats?.isFile()) yield scope;
-    if (!stats?.isDirectory() || isToolFolder(name)) return;
+    if (!stats?.isDirectory() || isToolFolder(scope)) return;
   }
   const walk = {
     maxLevel: Infinity,
-    enters: (folder: string, path: string) => !isToolFolder(folder) && !isRequirement(path),
+    enters: (_name: string, path: string) => !isToolFolder(path) && !isRequirement(path),
   };
   for (const { path } of walkFiles(root, walk, scope)) if (!isRequirement(path)) yield path;
 }

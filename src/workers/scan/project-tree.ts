@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import { isSkippedFolder, readFolder } from './walk';
+import { readFolder, skippedIn } from './walk';
 
 const MAX_LEVEL = 3;
 /** No further folder is begun after so many lines. */
@@ -9,27 +9,33 @@ const ENOUGH_LINES = 300;
 const MAX_LINES = 1000;
 
 /** The upper levels of a folder, one entry a line. */
-export function projectTree(root: string): string {
+export async function projectTree(root: string): Promise<string> {
   const lines: string[] = [];
-  list(root, 0, lines);
+  list({ root, isSkipped: await skippedIn(root) }, '', 0, lines);
   if (lines.length > MAX_LINES) {
     lines.splice(MAX_LINES, Infinity, `… and ${lines.length - MAX_LINES} more`);
   }
   return lines.join('\n') || '(empty project)';
 }
 
-function list(folder: string, level: number, lines: string[]): void {
+interface Project {
+  readonly root: string;
+  readonly isSkipped: (path: string) => boolean;
+}
+
+function list(project: Project, folder: string, level: number, lines: string[]): void {
   if (level > MAX_LEVEL || lines.length > ENOUGH_LINES) return;
   const indent = '  '.repeat(level);
-  const entries = readFolder(folder);
+  const entries = readFolder(join(project.root, folder));
   const files = entries.filter((entry) => entry.isFile());
   for (const entry of entries.filter((entry) => !entry.isFile())) {
     const { name } = entry;
+    const path = folder ? `${folder}/${name}` : name;
     if (!entry.isDirectory()) lines.push(indent + name);
-    else if (isSkippedFolder(name)) lines.push(`${indent}${name}/ …`);
+    else if (project.isSkipped(path)) lines.push(`${indent}${name}/ …`);
     else {
       lines.push(`${indent}${name}/`);
-      list(join(folder, name), level + 1, lines);
+      list(project, path, level + 1, lines);
     }
   }
   lines.push(...files.map(({ name }) => indent + name));

@@ -3,7 +3,7 @@ import { extname, join } from 'node:path';
 
 import { startOf } from '#shared/text/start-of';
 
-import { isSkippedFolder, walkFiles } from './walk';
+import { skippedIn, walkFiles } from './walk';
 
 const MAX_FILES = 500;
 const MAX_LEVEL = 8;
@@ -25,12 +25,12 @@ const EXPORT =
  * What the scripts of a project export and import, so that a model finds its way without reading
  * them all. Empty for other projects.
  */
-export function scriptSymbols(root: string): string {
+export async function scriptSymbols(root: string): Promise<string> {
   const isProject = ['package.json', 'tsconfig.json'].some((name) => existsSync(join(root, name)));
   if (!isProject) return '';
   const sections: string[] = [];
   let characters = 0;
-  for (const path of scriptsOf(root)) {
+  for (const path of scriptsOf(root, await skippedIn(root))) {
     const section = describeScript(root, path);
     if (!section) continue;
     characters += section.length;
@@ -40,8 +40,8 @@ export function scriptSymbols(root: string): string {
   return sections.join('\n\n');
 }
 
-function* scriptsOf(root: string): Generator<string> {
-  const enters = (name: string) => !name.startsWith('.') && !isSkippedFolder(name);
+function* scriptsOf(root: string, isSkipped: (path: string) => boolean): Generator<string> {
+  const enters = (name: string, path: string) => !name.startsWith('.') && !isSkipped(path);
   let found = 0;
   for (const { path, name } of walkFiles(root, { maxLevel: MAX_LEVEL, enters })) {
     if (!SCRIPTS.includes(extname(name).toLowerCase())) continue;

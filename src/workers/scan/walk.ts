@@ -1,7 +1,8 @@
 import { readdirSync, type Dirent } from 'node:fs';
 import { join } from 'node:path';
 
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { toolFolders } from '#node/files/tool-folders';
+import { isAlwaysSkipped } from '#shared/skipped-folders';
 
 export interface FoundFile {
   /** Below the root, with "/" between its parts. */
@@ -15,8 +16,11 @@ export interface Walk {
   readonly enters: (name: string, path: string) => boolean;
 }
 
-const SKIPPED: ReadonlySet<string> = new Set(SKIPPED_FOLDERS);
-export const isSkippedFolder = (name: string): boolean => SKIPPED.has(name);
+/** Tells by their paths which folders hold what tools made or fetched. */
+export async function skippedIn(root: string): Promise<(path: string) => boolean> {
+  const tools = await toolFolders(root);
+  return (path) => isAlwaysSkipped(path) || tools.has(path);
+}
 
 /**
  * The regular files of a folder, depth first and in the order of the system. Links are neither

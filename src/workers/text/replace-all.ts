@@ -6,7 +6,7 @@ import { encodeText, findByteOrderMark } from '#node/text-encoding';
 import type { TextCalls, WorkspaceReplaceResult } from '#shared/worker-calls/text';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
-import { readTexts, type TextFile } from './text-files';
+import { findFiles, readTexts, type TextFile } from './text-files';
 
 /** Less than a window waits for the answer. */
 const TIME_LIMIT_MS = 25_000;
@@ -24,9 +24,11 @@ export async function replaceAll({
   query,
   replacement,
   options,
+  files,
   isTrial,
 }: TextCalls['replaceAll']['input']): Promise<WorkspaceReplaceResult> {
   const pattern = toPattern(query, options);
+  const wanted = files ?? (await findFiles(folder, options));
   const deadline = Date.now() + TIME_LIMIT_MS;
   const modifiedFiles: string[] = [];
   const skippedFiles: WorkspaceReplaceResult['skippedFiles'][number][] = [];
@@ -34,31 +36,47 @@ export async function replaceAll({
   const written = options.isRegex ? replacement : replacement.replaceAll('$', () => '$$');
   const change = ({ text }: TextFile) => replaceInLines(text, pattern, written);
   let last = '';
-  for (const [file, text] of withTimeLimit(readTexts(folder, options), change, deadline)) {
+  let occurrences = 0;
+  for (const [file, changed] of withTimeLimit(readTexts(folder, wanted), change, deadline)) {
     const { path } = file;
     last = path;
-    if (text === file.text) continue;
-    const reason =
-      text === TOO_SLOW
-        ? 'The pattern takes too long on this file.'
-        : !isTrial && (await writeText(join(folder, path), file, text));
-    if (reason) skippedFiles.push({ path, reason });
-    else modifiedFiles.push(path);
+    if (changed === TOO_SLOW) {
+      skippedFiles.push({ path, reason: 'The pattern takes too long on this file.' });
+      continue;
+    }
+    if (changed.text === file.text) continue;
+    const reason = !isTrial && (await writeText(join(folder, path), file, changed.text));
+    if (reason) {
+      skippedFiles.push({ path, reason });
+    } else {
+      modifiedFiles.push(path);
+      occurrences += changed.count;
+    }
   }
   if (Date.now() >= deadline) skippedFiles.push({ path: last, reason: STOPPED });
-  return { modifiedFiles, skippedFiles };
+  return { occurrences, modifiedFiles, skippedFiles };
 }
 
-function replaceInLines(text: string, pattern: RegExp, replacement: string): string {
+/** The new text, and how often it was changed. */
+function replaceInLines(
+  text: string,
+  pattern: RegExp,
+  replacement: string,
+): { readonly text: string; readonly count: number } {
   const lines = text.split('\n');
-  return lines
-    .map((line, index) => {
-      // The end of the last line begins no further one.
-      if (line === '' && index === lines.length - 1) return line;
-      if (!line.endsWith('\r')) return line.replace(pattern, replacement);
-      return `${line.slice(0, -1).replace(pattern, replacement)}\r`;
-    })
-    .join('\n');
+  let count = 0;
+  const replace = (line: string) => {
+    const found = line.match(pattern);
+    if (!found) return line;
+    count += found.length;
+    return line.replace(pattern, replacement);
+  };
+  const changed = lines.map((line, index) => {
+    // The end of the last line begins no further one.
+    if (line === '' && index === lines.length - 1) return line;
+    return line.endsWith('\r') ? `${replace(line.slice(0, -1))}\r` : replace(line);
+  });
+  return { text: changed.join('\n'), count };
 }
 
 /** Answers why the file was left as it is, if it was. */

@@ -3,15 +3,20 @@ import { toSearchHit } from '#shared/text/search-hit';
 import { MAX_SEARCH_RESULTS, SEARCH_TIMEOUT_MS, type TextSearch } from '#shared/worker-calls/text';
 
 import { TOO_SLOW, toPattern, withTimeLimit } from './pattern';
-import { readTexts, type TextFile } from './text-files';
+import { findFiles, readTexts, type TextFile } from './text-files';
 
 /** Finds a query in the text files of a folder, until there are enough hits or the time is up. */
-export function search({ folder, query, options }: TextSearch): WorkspaceSearchHit[] {
+export async function search({
+  folder,
+  query,
+  options,
+}: TextSearch): Promise<WorkspaceSearchHit[]> {
   const pattern = toPattern(query, options);
+  const files = await findFiles(folder, options);
   const deadline = Date.now() + SEARCH_TIMEOUT_MS;
   const hits: WorkspaceSearchHit[] = [];
   const find = (file: TextFile) => findInLines(file, pattern);
-  for (const [, found] of withTimeLimit(readTexts(folder, options), find, deadline)) {
+  for (const [, found] of withTimeLimit(readTexts(folder, files), find, deadline)) {
     if (found !== TOO_SLOW) hits.push(...found);
     if (hits.length >= MAX_SEARCH_RESULTS) break;
   }

@@ -3,11 +3,11 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { decodeText, detectText, type TextEncoding } from '#node/text-encoding';
-import { isHiddenEntry } from '#shared/skipped-folders';
+import { isHiddenFolder } from '#shared/skipped-folders';
 import { globToRegExp, parseGlobList } from '#shared/text/globs';
 import type { WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
-import { isSkippedFolder, walkFiles, type Walk } from '../scan/walk';
+import { skippedIn, walkFiles } from '../scan/walk';
 
 export interface TextFile {
   /** Below the folder, with "/" between its parts. */
@@ -18,24 +18,26 @@ export interface TextFile {
   readonly text: string;
 }
 
-const MAX_FILE_BYTES = 1_000_000;
-const WALK: Walk = {
-  maxLevel: Infinity,
-  enters: (name) => !name.startsWith('.') && !isSkippedFolder(name),
-};
+/** As much as the fast search reads. */
+const MAX_FILE_BYTES = 2 ** 20;
 
-const TEXT_FILE =
-  /\.(html?|css|scss|sass|less|[cm]?js|jsx|tsx?|json|md|markdown|txt|csv|vue|svelte|py|go|rs|java|kt|cs|php|rb|c|h|[ch]pp|swift|sql|ya?ml|toml|xml|env|sh|bat|ps1|ini|conf|gitignore|dockerfile|prettierrc|eslintrc)$/i;
-
-/** Reads the text files of a folder, one after the other, as far as they pass the filters. */
-export function* readTexts(
+/** The files of a folder that pass the filters, for systems without the fast search. */
+export async function findFiles(
   folder: string,
   { include, exclude }: WorkspaceSearchOptions,
-): Generator<TextFile> {
+): Promise<Iterable<string>> {
   const isWanted = globFilter(include, exclude);
-  for (const { path, name } of walkFiles(folder, WALK)) {
-    if (isHiddenEntry(name)) continue;
-    if (!TEXT_FILE.test(name) || !isWanted(path)) continue;
+  const isSkipped = await skippedIn(folder);
+  const files = walkFiles(folder, {
+    maxLevel: Infinity,
+    enters: (name, path) => !isHiddenFolder(name) && !isSkipped(path),
+  });
+  return files.map(({ path }) => path).filter(isWanted);
+}
+
+/** Reads those of the files that are texts, one after the other. */
+export function* readTexts(folder: string, files: Iterable<string>): Generator<TextFile> {
+  for (const path of files) {
     const bytes = readSmallFile(join(folder, path));
     const encoding = bytes && encodingOf(bytes);
     if (encoding) yield { path, bytes, encoding, text: decodeText(bytes, encoding) };

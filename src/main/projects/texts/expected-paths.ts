@@ -1,5 +1,6 @@
 import { isProtectedPath } from '#shared/agent/path-patterns';
 import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
+import { isImplementationFile } from '#shared/implementation-files';
 
 import { itemText, specLines } from './spec-lines';
 import { specSentences } from './spec-sentences';
@@ -14,17 +15,6 @@ const MAX_EXPECTED_PATHS = 100;
 
 const DELIVERABLES = /\b(?:files?|deliverables?|expected outputs?)\b/i;
 
-export const IMPLEMENTATION_FILE_RE =
-  /\.(?:[cm]?[jt]sx?|json|ya?ml|toml|xml|properties|gradle|kts|java|kt|py|go|rs|cs|php|rb|sql|graphql|proto|html?|css|s[ac]ss|less|vue|svelte|sh|ps1|dockerfile|env|gitignore|c|cc|cpp|cxx|h|hpp|swift|dart|scala|lua|exs?|tf)$/i;
-const IMPLEMENTATION_NAMES: readonly string[] = [
-  'dockerfile',
-  'makefile',
-  'gemfile',
-  'rakefile',
-  'pom.xml',
-  'package.json',
-  'tsconfig.json',
-];
 /** A text that says what to build names such files too: these count where a list promises them. */
 const DOCUMENT_RE = /\.(?:txt|mdx?|rst|adoc|csv|tsv|svg|ini|cfg|conf)$/i;
 const NO_OUTPUT = /^(?:specs|skills|\.git|node_modules|dist|build|target|coverage)\//i;
@@ -128,7 +118,5 @@ function mayBeWritten(path: string): boolean {
 
 /** Whether a path is one that an agent writes to implement something. */
 export function looksLikeImplementationFile(path: string): boolean {
-  if (!mayBeWritten(path)) return false;
-  const name = path.slice(path.lastIndexOf('/') + 1).toLowerCase();
-  return IMPLEMENTATION_FILE_RE.test(path) || IMPLEMENTATION_NAMES.includes(name);
+  return mayBeWritten(path) && isImplementationFile(path);
 }

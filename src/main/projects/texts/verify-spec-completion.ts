@@ -8,9 +8,10 @@ import type {
   SpecCompletionContract,
 } from '#shared/records/project';
 import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
+import { isImplementationFile } from '#shared/implementation-files';
 
 import { resolveInWorkspace } from '../../security/path-guard';
-import { IMPLEMENTATION_FILE_RE, normalizeRelativePath } from './expected-paths';
+import { normalizeRelativePath } from './expected-paths';
 import { isJsonText } from './json-text';
 import { commandSatisfies } from './verification-commands';
 
@@ -272,7 +273,7 @@ async function symbols(
   let missing = [...new Set(requiredSymbols.map(({ name }) => name))];
   for (const path of paths.slice(0, MAX_SYMBOL_SCAN_FILES)) {
     if (missing.length === 0) break;
-    const isCode = IMPLEMENTATION_FILE_RE.test(path) || /(?:docker|make|gem|rake)file$/i.test(path);
+    const isCode = isImplementationFile(path);
     const text = isCode ? await folder.text(path, MAX_SYMBOL_SCAN_BYTES) : null;
     if (text) missing = missing.filter((name) => !hasWord(text, name));
   }

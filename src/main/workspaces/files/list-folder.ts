@@ -1,13 +1,18 @@
 import { opendir } from 'node:fs/promises';
 
+import { toolFoldersAmong } from '#node/files/tool-folders';
 import type { WorkspaceListing, WorkspaceTreeNode } from '#shared/records/workspace';
-import { isHiddenEntry, SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import {
+  isAlwaysSkipped,
+  isHiddenFolder,
+  isSystemFile,
+  mayBeSkipped,
+} from '#shared/skipped-folders';
 
 /** Entries of one folder that are looked at, hidden ones included. */
 const MAX_ENTRIES = 3000;
 /** Entries read at once; other work goes on between them. */
 const ENTRIES_AT_ONCE = 250;
-const SKIPPED: ReadonlySet<string> = new Set(SKIPPED_FOLDERS);
 
 const byName = new Intl.Collator();
 
@@ -24,14 +29,23 @@ export async function listFolder(folder: string, relativePath: string): Promise<
       }
       const { name } = entry;
       const type = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : undefined;
-      if (!type || isHiddenEntry(name) || (type === 'dir' && SKIPPED.has(name))) continue;
-      nodes.push({ name, path: relativePath ? `${relativePath}/${name}` : name, type });
+      const path = relativePath ? `${relativePath}/${name}` : name;
+      const isHidden =
+        type === 'dir' ? isHiddenFolder(name) || isAlwaysSkipped(path) : isSystemFile(name);
+      if (type && !isHidden) nodes.push({ name, path, type });
     }
   } catch {
     // It is not there, or nobody may read it.
   }
-  nodes.sort((one, other) =>
+  const doubtful = nodes.filter(({ type, path }) => type === 'dir' && mayBeSkipped(path));
+  const tools = await toolFoldersAmong(
+    folder,
+    relativePath,
+    doubtful.map(({ path }) => path),
+  );
+  const shown = nodes.filter(({ path }) => !tools.has(path));
+  shown.sort((one, other) =>
     one.type === other.type ? byName.compare(one.name, other.name) : one.type === 'dir' ? -1 : 1,
   );
-  return { nodes, truncated };
+  return { nodes: shown, truncated };
 }

@@ -1,3 +1,4 @@
+import { execSync } from 'node:child_process';
 import {
   chmodSync,
   existsSync,
@@ -56,19 +57,41 @@ describe('a listing', () => {
     for (const folder of ['.github', 'node_modules', 'dist', 'Docs']) mkdirSync(at(folder));
     symlinkSync('src', at('link'));
     expect(await taskFiles.tree(ID)).toMatchObject({ truncated: false });
-    expect(await names()).toEqual(['Docs', 'src', '.env', '.gitignore', 'readme.md', 'Setup.md']);
+    expect(await names()).toEqual([
+      '.github',
+      'Docs',
+      'src',
+      '.env',
+      '.gitignore',
+      '.npmrc',
+      'readme.md',
+      'Setup.md',
+    ]);
     expect(await taskFiles.treeChildren(ID, 'src\\a')).toEqual({
       nodes: [{ name: 'b.ts', path: 'src/a/b.ts', type: 'file' }],
       truncated: false,
     });
+    put('src/build/rules.ts');
+    expect(await names('src')).toEqual(['a', 'build']);
     expect(await names('gone')).toEqual([]);
     expect(await taskFiles.fileIndex(ID)).toEqual({
       files: expect.toSatisfy(
         (files: string[]) =>
-          files.toSorted().join() === '.env,.gitignore,.npmrc,Setup.md,readme.md,src/a/b.ts',
+          files.toSorted().join() ===
+          '.env,.gitignore,.npmrc,Setup.md,readme.md,src/a/b.ts,src/build/rules.ts',
       ),
       truncated: false,
     });
+  });
+
+  it('shows a folder "build" that the repository does not ignore', async () => {
+    for (const path of ['lib/build/a.ts', 'lib/dist/a.js', 'vendor/a.go']) put(path);
+    expect([await names(), await names('lib')]).toEqual([['lib'], []]);
+    execSync('git init -q', { cwd: root });
+    put('.gitignore', 'dist/');
+    expect([await names(), await names('lib')]).toEqual([['lib', '.gitignore'], ['build']]);
+    const { files } = await taskFiles.fileIndex(ID);
+    expect(files.toSorted()).toEqual(['.gitignore', 'lib/build/a.ts']);
   });
 
   it('says when there is more', async () => {

@@ -14,6 +14,10 @@ const IGNORED = [
   'build/',
   '.next/',
   'out/',
+  // There, they are code.
+  '!src/**/dist/',
+  '!src/**/build/',
+  '!src/**/out/',
   '.cache/',
   '*.log',
   // It holds passwords and keys, and a push would publish them.

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 
+import { toolFolders } from '#node/files/tool-folders';
 import { startProcess } from '#node/processes/start-process';
-import type { WorkspaceSearchHit } from '#shared/records/workspace';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import type { WorkspaceFileIndex, WorkspaceSearchHit } from '#shared/records/workspace';
+import { ALWAYS_SKIPPED, SHOWN_FOLDER } from '#shared/skipped-folders';
 import { parseGlobList } from '#shared/text/globs';
 import {
   MAX_SEARCH_RESULTS,
@@ -44,7 +45,7 @@ export async function searchWithRipgrep(
   const hits: WorkspaceSearchHit[] = [];
   const enough = Promise.withResolvers<void>();
   let unread = '';
-  const search = startProcess([ripgrep, ...toArguments(query, options)], {
+  const search = startProcess([ripgrep, ...(await toArguments(folder, query, options))], {
     cwd: folder,
     label: 'workspace search',
     timeoutMs: SEARCH_TIMEOUT_MS,
@@ -71,16 +72,90 @@ export async function searchWithRipgrep(
   return hits;
 }
 
-function toArguments(query: string, options: WorkspaceSearchOptions): string[] {
-  const globs = [
-    ...parseGlobList(options.include),
-    ...parseGlobList(options.exclude).map((glob) => `!${glob}`),
-    ...SKIPPED_FOLDERS.map((name) => `!**/${name}/**`),
-  ];
+/**
+ * The paths of the files in a folder that pass the globs, also of those that git ignores: they are the
+ * user's files, too.
+ */
+export async function listWithRipgrep(
+  ripgrep: string,
+  folder: string,
+  globs: readonly string[],
+  mostFiles: number,
+): Promise<WorkspaceFileIndex> {
+  const files: string[] = [];
+  let unread = '';
+  const full = Promise.withResolvers<void>();
+  const all = [...globs, ...(await globsOfTools(folder))];
+  const listing = startProcess([ripgrep, ...LISTING, ...all.map((glob) => `--glob=${glob}`)], {
+    cwd: folder,
+    label: 'file index',
+    timeoutMs: SEARCH_TIMEOUT_MS,
+    capture: { push() {}, text: () => '' },
+    onOutput(text, from) {
+      if (from === 'stderr' || files.length > mostFiles) return;
+      const paths = (unread + text).split('\0');
+      unread = paths.pop() ?? '';
+      files.push(...paths);
+      if (files.length <= mostFiles) return;
+      listing.stop();
+      full.resolve();
+    },
+  });
+  const outcome = await Promise.race([listing.outcome, full.promise]);
+  const isWhole = outcome && !outcome.stopped && files.length <= mostFiles;
+  return { files: files.slice(0, mostFiles), truncated: !isWhole };
+}
+
+const LISTING = [
+  // The user's own settings for the command line would change what is found.
+  '--no-config',
+  '--files',
+  '--null',
+  '--path-separator=/',
+  '--no-messages',
+  // One thread finds the files in the same order every time.
+  '--threads=1',
+  '--no-ignore',
+  '--hidden',
+];
+
+/** Systems take only so long a command. */
+const MOST_CHARACTERS = 20_000;
+
+/** Leave out the folders that tools fill. */
+async function globsOfTools(folder: string): Promise<string[]> {
+  const globs = [...ALWAYS_SKIPPED.map((name) => `!**/${name}/`), '!/vendor/'];
+  const paths = Array.from(await toolFolders(folder), (path) => path.replace(/[*?[{}]/g, '[$&]'));
+  const names = new Set(paths.map((path) => path.slice(path.lastIndexOf('/') + 1)));
+  return paths.join().length > MOST_CHARACTERS
+    ? [...globs, ...Array.from(names, (name) => `!**/${name}/`)]
+    : [...globs, ...paths.map((path) => `!/${path}/`)];
+}
+
+/** Every folder with a dot but the one that is shown: globs know no exceptions. */
+const HIDDEN_FOLDERS = Array.from(SHOWN_FOLDER.slice(1), (letter, at) => {
+  const start = SHOWN_FOLDER.slice(0, at + 1);
+  return [`!**/${start}[!${letter}]*/`, ...(at > 0 ? [`!**/${start}/`] : [])];
+}).concat([`!**/${SHOWN_FOLDER}?*/`]);
+
+/** What the user's filters stand for. Files with a dot are found like others. */
+export const searchGlobs = ({ include, exclude }: WorkspaceSearchOptions): string[] => [
+  ...parseGlobList(include),
+  ...parseGlobList(exclude).map((glob) => `!${glob}`),
+  ...HIDDEN_FOLDERS.flat(),
+];
+
+async function toArguments(
+  folder: string,
+  query: string,
+  options: WorkspaceSearchOptions,
+): Promise<string[]> {
+  const globs = [...searchGlobs(options), ...(await globsOfTools(folder))];
   return [
     // The user's own settings for the command line would change what is found.
     '--no-config',
     '--json',
+    '--hidden',
     '--max-filesize=1M',
     '--no-require-git',
     '--crlf',

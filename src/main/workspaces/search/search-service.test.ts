@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { execSync } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, it, test } from 'vitest';
@@ -72,9 +73,41 @@ it.each<[query: string, options: WorkspaceSearchOptions, lines: string[]]>([
   ).toEqual(lines);
 });
 
+const CODE = ['.env.production', '.github/ci.yml', 'Makefile', 'a/main.cc', 'src/build/rules.mts'];
+
+test.each([
+  ['without a repository', '', CODE],
+  [
+    'where git ignores some',
+    'build/\n!/src/build/\n!/lib/build/\n',
+    [...CODE.slice(0, -1), 'lib/build/a.js', ...CODE.slice(-1)],
+  ],
+])('searches and replaces in the same files, %s', async (_case, rules, files) => {
+  const root = taskWorkspaceDir(TASK);
+  rmSync(root, { recursive: true });
+  const others = ['build/a.js', 'lib/build/a.js', '.git2/a.txt', '.vscode/a.json', 'vendor/a.go'];
+  for (const path of [...CODE, ...others, 'a/node_modules/a.js']) {
+    mkdirSync(dirname(join(root, path)), { recursive: true });
+    writeFileSync(join(root, path), 'a needle and a needle');
+  }
+  if (rules) execSync('git init -q', { cwd: root });
+  if (rules) writeFileSync(join(root, '.gitignore'), rules);
+  const pathsOf = (found: readonly { readonly path: string }[]) =>
+    found.map(({ path }) => path).sort();
+  expect(pathsOf(await searchService.search(TASK, 'needle', {}))).toEqual(files);
+  const byWalking = { folder: root, query: 'needle', options: {} };
+  expect(pathsOf(await workOnTexts('search', byWalking))).toEqual(files);
+  expect(await searchService.replaceAll(TASK, 'needle', 'pin', { exclude: 'a' })).toEqual({
+    occurrences: 2 * (files.length - 1),
+    modifiedFiles: files.filter((path) => path !== 'a/main.cc'),
+    skippedFiles: [],
+  });
+});
+
 test('a trial tells what would change, and changes nothing', async () => {
   const trial = { include: 'src/a.ts', isTrial: true };
   expect(await searchService.replaceAll(TASK, 'foo', 'bar', trial)).toEqual({
+    occurrences: 5,
     modifiedFiles: ['src/a.ts'],
     skippedFiles: [],
   });

@@ -5,7 +5,7 @@ import type { WorkspaceReplaceResult, WorkspaceSearchOptions } from '#shared/wor
 
 import { createLogger } from '../../core/logger';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
-import { findRipgrep, searchWithRipgrep } from './ripgrep';
+import { findRipgrep, listWithRipgrep, searchGlobs, searchWithRipgrep } from './ripgrep';
 import { workOnTexts } from './text-thread';
 
 const logger = createLogger('workspace-search');
@@ -44,10 +44,27 @@ export const searchService = {
     { isTrial, ...options }: WorkspaceSearchOptions & { readonly isTrial?: boolean },
   ): Promise<WorkspaceReplaceResult> {
     const folder = effectiveWorkspaceDir(taskId);
-    if (!query || !(await exists(folder))) return { modifiedFiles: [], skippedFiles: [] };
-    return workOnTexts('replaceAll', { folder, query, replacement, options, isTrial });
+    if (!query || !(await exists(folder)))
+      return { occurrences: 0, modifiedFiles: [], skippedFiles: [] };
+    const files = await searchedFiles(folder, options);
+    return workOnTexts('replaceAll', { folder, query, replacement, options, files, isTrial });
   },
 };
+
+const MOST_FILES = 200_000;
+
+/** The files that a search looks into. Undefined where it walks through the folder by itself. */
+async function searchedFiles(
+  folder: string,
+  options: WorkspaceSearchOptions,
+): Promise<readonly string[] | undefined> {
+  const ripgrep = await findRipgrep();
+  if (!ripgrep) return undefined;
+  const globs = searchGlobs(options);
+  const { files, truncated } = await listWithRipgrep(ripgrep, folder, globs, MOST_FILES);
+  if (!truncated) return files.toSorted();
+  throw new Error('There are too many files. Name those to change under "Files to include".');
+}
 
 const exists = (path: string): Promise<boolean> =>
   stat(path).then(

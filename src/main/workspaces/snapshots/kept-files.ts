@@ -4,7 +4,7 @@ import { dirname, join, relative, sep } from 'node:path';
 import { holdsRepository } from '#node/git/repository';
 import { runGit } from '#node/git/run-git';
 import { isProtectedPath } from '#shared/agent/path-patterns';
-import { SKIPPED_FOLDERS } from '#shared/skipped-folders';
+import { IGNORED_FOLDERS } from '#shared/skipped-folders';
 
 import { repositoriesIn } from '../git/repository';
 import type { SnapshotStore } from './snapshot-store';
@@ -57,7 +57,7 @@ export async function listUnignored(store: SnapshotStore): Promise<ReadonlySet<s
 const list = ({ folder, hasRepository, git }: SnapshotStore, env: Record<string, string>) =>
   hasRepository
     ? runGit(folder, ALL, { env })
-    : git([...ALL, ...SKIPPED_FOLDERS.map((name) => `--exclude=${name}/`)], '', env);
+    : git([...ALL, ...IGNORED_FOLDERS.map((rule) => `--exclude=${rule}`)], '', env);
 
 /** Tests whether the folders above a path are folders, and no links to others. */
 export function reachableIn(root: string): (path: string) => Promise<boolean> {

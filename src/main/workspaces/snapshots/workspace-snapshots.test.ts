@@ -130,6 +130,7 @@ test('a folder that only holds repositories has a way back for its own files too
   `);
   const { commit = '' } = await taskSnapshots.take(TASK);
   inShell('echo agent > web/a.js; echo agent > compose.yml; echo made > made.yml');
+  inShell('mkdir -p src/build; echo made > src/build/rules.js');
   expect(await taskSnapshots.restore(TASK, commit)).toMatchObject({ success: true, left: [] });
   expect([read('web/a.js'), read('compose.yml')]).toEqual(['web\n', 'root\n']);
   expect(inShell('ls -A')).toBe('compose.yml\nnode_modules\nweb\n');

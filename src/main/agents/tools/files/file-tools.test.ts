@@ -51,6 +51,11 @@ test.each<[action: AgentAction, files: Files, observation: string | RegExp]>([
     { 'a.ts': 'x\n  foo()', 'a.bin': 'foo', 'dist/a.ts': 'foo', '.env': 'foo', 'b/.env': 'foo' },
     'a.ts:2: foo()',
   ],
+  [
+    { action: 'search', query: 'foo' },
+    { 'main.c': 'foo', Makefile: 'foo', 'src/build/rules.kt': 'foo', 'lib/build/a.js': 'foo' },
+    /^(?=[^]*^main\.c:1)(?=[^]*^Makefile:1)(?=[^]*^src\/build\/rules\.kt:1)(?![^]*lib\/)/m,
+  ],
   [{ action: 'search', query: '/fo+/g' }, { 'a.ts': 'FOO' }, 'a.ts:1: FOO'],
   [{ action: 'search', query: '/^foo/m' }, { 'a.ts': 'FOO' }, 'No matches for regex /^foo/m.'],
   [{ action: 'search', query: '/(/' }, { 'a.ts': '(' }, 'Invalid regex pattern: /(/'],

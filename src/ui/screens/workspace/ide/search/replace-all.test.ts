@@ -26,7 +26,7 @@ describe('ReplaceAll', () => {
     });
     bridge.answer(IPC.task.replaceAll, (payload) => {
       if (!Object(payload).isTrial) steps.push('replace');
-      return { modifiedFiles: paths, skippedFiles: [] };
+      return { occurrences: 1200, modifiedFiles: paths, skippedFiles: [] };
     });
   });
   afterEach(() => bridge.remove());
@@ -49,7 +49,7 @@ describe('ReplaceAll', () => {
   it('keeps all files first, and can be undone', async () => {
     const { questions, session } = await run([true]);
     expect(questions).toEqual([
-      'Replace 3 occurrences across 3 files? A git snapshot will be created so you can recover the changes.',
+      'Replace 1,200 occurrences across 3 files? A git snapshot will be created so you can recover the changes.',
     ]);
     expect(steps).toEqual(['save', 'snapshot: a.txt,api/b.txt,web/c.txt', 'replace']);
     expect(bridge.payloadsOf(IPC.task.replaceAll).at(-1)).toMatchObject({

@@ -2,6 +2,7 @@ import { Injectable, inject, signal } from '@angular/core';
 
 import type { GitSnapshotOutcome } from '#shared/records/git';
 import { counted } from '#shared/text/counted';
+import type { WorkspaceReplaceResult } from '#shared/worker-calls/text';
 
 import { failureText } from '../../../../services/failure-text';
 import { TaskStore } from '../../../../services/task-store';
@@ -52,7 +53,17 @@ export class ReplaceAll {
         replacement: this.session.replacement(),
         options: this.session.options(),
       };
-      if (!(await this.isWanted())) return;
+      this.state.busy.set('Counting…');
+      const found = await this.tryOut(taskId, wanted);
+      if (found.modifiedFiles.length === 0) {
+        const reasons = found.skippedFiles.map(({ path, reason }) => `${path}: ${reason}`);
+        void this.questions.alert(
+          'Nothing to Replace',
+          reasons.length > 0 ? named(reasons) : 'The new text changes none of the files.',
+        );
+        return;
+      }
+      if (!(await this.isWanted(found))) return;
       this.state.busy.set('Preparing…');
       if (!(await saveOpenFiles())) {
         throw new Error(
@@ -93,23 +104,26 @@ export class ReplaceAll {
     }
   }
 
-  private isWanted(): Promise<boolean> {
-    const lines = counted(this.session.results().length, 'occurrence');
-    const files = counted(this.session.groups().length, 'file');
+  /** The list of results may end early, and leaves out what git ignores. */
+  private isWanted({ occurrences, modifiedFiles }: WorkspaceReplaceResult): Promise<boolean> {
+    const texts = counted(occurrences, 'occurrence');
+    const files = counted(modifiedFiles.length, 'file');
     return this.questions.confirm({
       title: 'Replace All',
-      message: `Replace ${lines} across ${files}? A git snapshot will be created so you can recover the changes.`,
+      message: `Replace ${texts} across ${files}? A git snapshot will be created so you can recover the changes.`,
       confirmText: 'Replace All',
       icon: 'retry',
     });
   }
 
-  private async replace(
-    taskId: string,
-    { query, replacement, options }: Replacement,
-  ): Promise<void> {
-    const trial = { ...options, isTrial: true };
-    const { modifiedFiles } = await this.tasks.replaceAll(taskId, query, replacement, trial);
+  private tryOut(taskId: string, { query, replacement, options }: Replacement) {
+    return this.tasks.replaceAll(taskId, query, replacement, { ...options, isTrial: true });
+  }
+
+  private async replace(taskId: string, wanted: Replacement): Promise<void> {
+    const { query, replacement, options } = wanted;
+    // Files were saved since the first trial.
+    const { modifiedFiles } = await this.tryOut(taskId, wanted);
 
     this.state.busy.set('Taking a git snapshot…');
     const { commit = '', missing: unkept = [] } = await this.takeSnapshot(taskId, modifiedFiles);

@@ -1,4 +1,5 @@
 import type { WorkspaceSearchHit } from '#shared/records/workspace';
+import { MAX_SEARCH_RESULTS } from '#shared/worker-calls/text';
 import { counted } from '#shared/text/counted';
 
 export interface FileHits {
@@ -34,7 +35,8 @@ export function searchRows(
 export function resultSummary(files: readonly FileHits[]): string {
   if (files.length === 0) return '';
   const lines = files.reduce((sum, { matches }) => sum + matches.length, 0);
-  return `${counted(lines, 'result')} in ${counted(files.length, 'file')}`;
+  const results = `${counted(lines, 'result')} in ${counted(files.length, 'file')}`;
+  return lines < MAX_SEARCH_RESULTS ? results : `The first ${results}. There may be more.`;
 }
 
 /** Characters of a line before its first match, and of a whole line, that have room in the panel. */
