@@ -1,3 +1,5 @@
+import { readGroupedNumber } from '#shared/text/grouped-number';
+
 /** A flat record from any source: a row of a table, an answer of an API, an entry of a file. */
 export type DataRecord = Readonly<Record<string, unknown>>;
 
@@ -36,11 +38,6 @@ export function valueText(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
-/** Thousands as sheets write them: "1,234.50" and "1,234,567". "1,234" may be either. */
-const COMMA_GROUPS = /^[-+]?\d{1,3}(?:(?:,\d{3})+\.\d+|(?:,\d{3}){2,})$/;
-/** "1.234,50", and "950,00" beside it. */
-const DECIMAL_COMMA = /^[-+]?(?:\d{1,3}(?:\.\d{3})+,\d+|\d+,\d\d)$/;
-
 /** The value as a number; NaN when it is none. */
 export function valueNumber(value: unknown): number {
   if (typeof value === 'string') return textNumber(value.trim());
@@ -49,9 +46,8 @@ export function valueNumber(value: unknown): number {
 
 function textNumber(text: string): number {
   const number = text ? Number(text) : Number.NaN;
-  if (!Number.isNaN(number) || !text.includes(',')) return number;
-  if (COMMA_GROUPS.test(text)) return Number(text.replaceAll(',', ''));
-  return DECIMAL_COMMA.test(text) ? Number(text.replaceAll('.', '').replace(',', '.')) : number;
+  // Without a comma, "10.100.200.100" is an address in a network.
+  return Number.isNaN(number) && text.includes(',') ? (readGroupedNumber(text) ?? number) : number;
 }
 
 /** A record of these fields. Any name can be one, because none of them is assigned. */

@@ -1,20 +1,25 @@
-const GROUPED =
-  /^-?(?:\d{1,3}(?:,\d{3})+\.\d+|\d{1,3}(?:\.\d{3})+,\d+|\d{1,3}(?:,\d{3}){2,}|\d{1,3}(?:\.\d{3}){2,})$/;
+type ReadNumber = (text: string) => number | undefined;
+
+/** Reads numbers like "1.234,50", by the marks between their thousands and before their decimals. */
+export function numberReader(thousands: '.' | ',', decimals: '.' | ','): ReadNumber {
+  const written = new RegExp(
+    `^([-+]?)(\\d+|[1-9]\\d{0,2}(?:\\${thousands}\\d{3})+)(?:\\${decimals}(\\d+))?$`,
+  );
+  return (text) => {
+    const [, sign = '', whole, fraction = ''] = written.exec(text) ?? [];
+    return whole ? Number(`${sign}${whole.replaceAll(thousands, '')}.${fraction}`) : undefined;
+  };
+}
+
+const WAYS = [numberReader(',', '.'), numberReader('.', ',')];
 
 /**
- * The number in "1,200.00" or "1.200,00", where the marks can only be read in one way, or undefined.
- * "1,200" may be a thousand or one and a fifth.
+ * The number in "1,200.00", "1.200,00" or "7,5", where the marks can only be read in one way, or
+ * undefined. "1,200" may be a thousand or one and a fifth.
  */
 export function readGroupedNumber(text: string): number | undefined {
   const written = text.trim();
-  if (!GROUPED.test(written)) return undefined;
-  const marks = written.replace(/[^.,]/g, '');
-  const last = marks.at(-1) ?? '';
-  // Of equal marks none is the decimal one.
-  const decimal = marks.includes(last) && marks.indexOf(last) === marks.length - 1 ? last : '';
-  return Number(
-    [...written]
-      .map((character) => (character === decimal ? '.' : /[.,]/.test(character) ? '' : character))
-      .join(''),
-  );
+  if (!/[.,]/.test(written)) return undefined;
+  const [number, other] = WAYS.map((read) => read(written)).filter((read) => read !== undefined);
+  return other === undefined ? number : undefined;
 }

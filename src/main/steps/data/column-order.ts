@@ -1,16 +1,12 @@
+import { numberReader } from '#shared/text/grouped-number';
+
 /** Reads what people write in a column as numbers, so that it can be put in order. */
 type Reading = (text: string) => number | undefined;
 
 const amount =
-  (thousands: string, decimals: string): Reading =>
-  (text) => {
-    const plain = text.replace(/\s*\p{Sc}\s*/u, '');
-    const [, sign, whole = '', fraction = ''] =
-      new RegExp(`^(-?)(\\d+|\\d{1,3}(?:\\${thousands}\\d{3})+)(?:\\${decimals}(\\d+))?$`).exec(
-        plain,
-      ) ?? [];
-    return whole ? Number(`${sign}${whole.replaceAll(thousands, '')}.${fraction}`) : undefined;
-  };
+  (read: Reading): Reading =>
+  (text) =>
+    read(text.replace(/\s*\p{Sc}\s*/u, ''));
 
 /** Days with perhaps a time, by the places of the day and the month. */
 const day =
@@ -32,8 +28,8 @@ const DOTTED = new RegExp(String.raw`^(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})?${TIME
 const SLASHED = new RegExp(String.raw`^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})${TIME}$`);
 
 const READINGS: readonly Reading[] = [
-  amount(',', '.'),
-  amount('.', ','),
+  amount(numberReader(',', '.')),
+  amount(numberReader('.', ',')),
   day(DOTTED, true),
   day(SLASHED, true),
   day(SLASHED, false),
