@@ -1,5 +1,3 @@
-import { z } from 'zod';
-
 import {
   assertSafeResolvedDestination,
   type DestinationPolicy,
@@ -7,16 +5,10 @@ import {
 import { ADDRESS_NOT_ALLOWED } from '#shared/records/http-action';
 
 import { installationReceiptForResource } from '../../records/installation-receipts';
-import { readReceipts, writeReceipts } from '../../records/marketplace-receipts';
+import { marketplacePermissions } from '../../records/marketplace-permissions';
 
 // Opening a form is enough for its catalogs to send requests. Those of an app from the marketplace
 // leave this machine and its network alone, until the user allows the address.
-
-const REGISTRY_KEY = 'marketplace.public.addresses.v1';
-
-const permissionSchema = z.object({ appId: z.string(), origin: z.string() });
-
-const readPermissions = () => readReceipts(REGISTRY_KEY, permissionSchema);
 
 /** Where the catalog of an app may send a request. Fails with a question for the user. */
 export async function catalogReach(
@@ -26,10 +18,7 @@ export async function catalogReach(
   const url = URL.parse(address);
   if (!appId || !url || !installationReceiptForResource(appId, 'APP')) return {};
   const { origin } = url;
-  const isAllowed = readPermissions().some(
-    (known) => known.appId === appId && known.origin === origin,
-  );
-  if (isAllowed) return {};
+  if (marketplacePermissions.has(appId, origin)) return {};
   const policy = { allowLoopback: false, allowPrivate: false };
   await assertSafeResolvedDestination(url, 'Catalog', policy).catch((cause: unknown) => {
     const question = `This app comes from the Marketplace and wants to reach ${origin}, on this computer or its network.`;
@@ -38,7 +27,5 @@ export async function catalogReach(
   return policy;
 }
 
-export function allowCatalogAddress(appId: string, address: string): void {
-  const permission = { appId, origin: new URL(address).origin };
-  writeReceipts(REGISTRY_KEY, [permission, ...readPermissions()]);
-}
+export const allowCatalogAddress = (appId: string, address: string): void =>
+  marketplacePermissions.add(appId, new URL(address).origin);

@@ -1,20 +1,14 @@
-import { z } from 'zod';
-
 import type { WidgetDataSource } from '#shared/dashboards/definition';
 import { DashboardSourceError } from '#shared/dashboards/source-error';
 
 import { sha256 } from '../../core/crypto';
 import { dashboardRepo } from '../../database/repos/dashboard-repo';
 import { installationReceiptForResource } from '../../records/installation-receipts';
-import { readReceipts, writeReceipts } from '../../records/marketplace-receipts';
+import { marketplacePermissions } from '../../records/marketplace-permissions';
 import type { SourceContext } from './source-answer';
 
 // A dashboard from the marketplace runs by itself, with the powers of the user. So its widgets read
 // what dashboards are there for, and the user allows the rest, on this computer.
-
-const REGISTRY_KEY = 'marketplace.public.widgets.v1';
-
-const permissionSchema = z.object({ dashboardId: z.string(), reachSha256: z.string() });
 
 /** Fails unless the dashboard is the user's own, or the user has allowed it. `deed` follows "to". */
 export function assertAllowed(
@@ -23,28 +17,20 @@ export function assertAllowed(
   deed: string,
 ): void {
   if (!dashboardId || !isFromMarketplace(dashboardId)) return;
-  const reachSha256 = reachOf(source);
-  const isAllowed = readPermissions().some(
-    (known) => known.dashboardId === dashboardId && known.reachSha256 === reachSha256,
-  );
-  if (isAllowed) return;
+  if (marketplacePermissions.has(dashboardId, reachOf(source))) return;
   throw new DashboardSourceError(
     'DASHBOARD_SOURCE_NOT_ALLOWED',
     `This Marketplace widget wants to ${deed}.`,
   );
 }
 
-export function allowSource(dashboardId: string, source: WidgetDataSource): void {
-  const permission = { dashboardId, reachSha256: reachOf(source) };
-  writeReceipts(REGISTRY_KEY, [permission, ...readPermissions()]);
-}
+export const allowSource = (dashboardId: string, source: WidgetDataSource): void =>
+  marketplacePermissions.add(dashboardId, reachOf(source));
 
 export function isFromMarketplace(dashboardId: string): boolean {
   const isMarked = dashboardRepo.definition(dashboardId)?.fromMarketplace === true;
   return isMarked || installationReceiptForResource(dashboardId, 'DASHBOARD') !== undefined;
 }
-
-const readPermissions = () => readReceipts(REGISTRY_KEY, permissionSchema);
 
 /** Who may read a file may read all of it. A call is another one with each other value. */
 function reachOf(source: WidgetDataSource): string {
