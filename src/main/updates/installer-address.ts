@@ -1,9 +1,10 @@
+import { isLoopbackHost } from '#shared/network/hosts';
+
 import { desktop } from '../../desktop/desktop';
 import { WEB_ADDRESS } from '../network/cloud-address';
 
 /** Their subdomains count too. */
 const TRUSTED_HOSTS = ['orvane.app', URL.parse(WEB_ADDRESS)?.hostname].join();
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
 /** Whether an installer, or the news of one, may come from there. */
 export function isTrustedHttpsHost(address: string): boolean {
@@ -21,7 +22,7 @@ export function isTrustedHttpsHost(address: string): boolean {
 /** Has the browser load an installer. Fails for one that may be anybody's. */
 export async function openTrustedExternalUrl(address: string): Promise<void> {
   const url = new URL(address);
-  const isLocal = url.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname);
+  const isLocal = url.protocol === 'http:' && isLoopbackHost(url.hostname);
   if (!isLocal && !isTrustedHttpsHost(address)) {
     throw new Error('Update download URL is not trusted.');
   }

@@ -2,6 +2,7 @@ import {
   capabilitiesFromCatalogCategory,
   declaredCapabilitiesFromModelName,
 } from '#shared/ai/model-capabilities';
+import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { OllamaCatalog, QualificationQueue } from '#shared/records/local-model';
@@ -136,11 +137,8 @@ function attempt(key: string): boolean {
   return true;
 }
 
-const LOOPBACK = ['localhost', '127.0.0.1', '[::1]'];
-
-function isLocalOllamaRuntime({ apiProtocol, baseUrl }: ResolvedProvider): boolean {
-  return apiProtocol === 'OLLAMA_NATIVE' && LOOPBACK.includes(URL.parse(baseUrl)?.hostname ?? '');
-}
+const isLocalOllamaRuntime = (provider: ResolvedProvider): boolean =>
+  provider.apiProtocol === 'OLLAMA_NATIVE' && isOnThisComputer(provider);
 
 async function drainQueue(): Promise<void> {
   while ((current = waiting.shift())) {

@@ -1,11 +1,12 @@
-const LOOPBACK_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]'];
+import { isLoopbackHost } from '#shared/network/hosts';
+
 const NEEDS_HTTPS = 'The relay endpoint must use HTTPS (plain HTTP is only allowed for localhost).';
 
 /** An address below which the paths of the relay stand: without query, fragment and last slash. */
 export function relayBase(value: string): string {
   const url = URL.parse(value.trim());
   if (!url) throw new Error(`"${value}" is not a valid relay endpoint URL.`);
-  const plain = url.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname);
+  const plain = url.protocol === 'http:' && isLoopbackHost(url.hostname);
   if (url.protocol !== 'https:' && !plain) throw new Error(NEEDS_HTTPS);
   return `${url.origin}${url.pathname.replace(/\/+$/, '')}`;
 }
