@@ -1,5 +1,5 @@
-import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { isKeyName, isTyped } from '#shared/redaction/typed-keys';
 import { isRecord } from '#shared/workflow/json-value';
 
 /** Data in which marks stand where somebody typed keys, and what each mark stands for. */
@@ -45,10 +45,7 @@ export function withKeys(json: string, { keys }: MarkedKeys): string {
 }
 
 function markText(text: string, name: string, markOf: (key: string) => string): string {
-  // What a template brings was not typed here, and a number of tokens is no token.
-  if (SENSITIVE_NAME.test(name) && !/tokens$/i.test(name) && text && !text.includes('{{')) {
-    return markOf(text);
-  }
+  if (isKeyName(name) && isTyped(text)) return markOf(text);
   const [start = '', ...others] = redactSensitiveData(text).split(/\[REDACTED\w*\]/);
   let marked = start;
   let position = start.length;

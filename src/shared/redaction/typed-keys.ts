@@ -8,17 +8,19 @@ const TO_FILL_IN = '[enter your own key]';
 const ABOUT_KEYS =
   /(?:tokens|type|name|field|header|prefix|limit|count|(?:token|authorization).?ur[il])$/i;
 
-const isKeyName = (name: string): boolean => SENSITIVE_NAME.test(name) && !ABOUT_KEYS.test(name);
+/** Whether values under the name are nobody's business, and not only about such. */
+export const isKeyName = (name: string): boolean =>
+  SENSITIVE_NAME.test(name) && !ABOUT_KEYS.test(name);
 
 /** What a template or a form brings is no key of the author. */
-const isTyped = (value: string): boolean => value !== '' && !value.includes('{{');
+export const isTyped = (value: string): boolean => value !== '' && !value.includes('{{');
 
 /** The headers or parameters of a request without the keys that somebody has typed into them. */
 export const withoutTypedKeys = <Pair extends { readonly key: string; readonly value: string }>(
   pairs: readonly Pair[],
 ): Pair[] =>
   pairs.map((pair) =>
-    SENSITIVE_NAME.test(pair.key) && isTyped(pair.value) ? { ...pair, value: TO_FILL_IN } : pair,
+    isKeyName(pair.key) && isTyped(pair.value) ? { ...pair, value: TO_FILL_IN } : pair,
   );
 
 const PARAMETER = /((?:^|[?&])([^=&?#\s"'{}]{1,80})=)(\[enter your own key\]|[^&#\s"'<>]+)/g;
