@@ -4,6 +4,7 @@ import type {
   ProjectStatusReason,
   ProjectVerification,
 } from '#shared/records/project';
+import { counted } from '#shared/text/counted';
 
 /** Where a project stands, and the one thing to do about it next. */
 export interface ProjectState {
@@ -108,7 +109,7 @@ const RULES: readonly Rule[] = [
     built === 0 &&
     changed === 0 && {
       status: 'ready',
-      label: total === 1 ? '1 spec ready' : `${total} specs ready`,
+      label: `${counted(total, 'spec')} ready`,
       detail: 'Specs are written and nothing is built yet.',
       action: 'start',
       actionLabel: 'Start build',

@@ -1,5 +1,6 @@
 import { type AgentAction, factsOf } from '#shared/agent/actions';
 import { truncate } from '#shared/agent/texts';
+import { counted } from '#shared/text/counted';
 
 import type { ToolOutcome } from '../tool';
 
@@ -12,7 +13,7 @@ export function activityResultSummary(
   { observation, edits, commandExitCode }: ToolOutcome,
 ): string {
   if (commandExitCode !== undefined) return `Exited ${commandExitCode}`;
-  if (edits > 0) return edits === 1 ? '1 change saved' : `${edits} changes saved`;
+  if (edits > 0) return `${counted(edits, 'change')} saved`;
   if (action === 'finish') return truncate(summary || 'Done', 240);
   return truncate(/^.*\S.*$/m.exec(observation)?.[0].trim() ?? '', 200);
 }

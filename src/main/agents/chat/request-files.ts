@@ -1,6 +1,7 @@
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { providerSupportsVision } from '#shared/ai/vision';
 import type { Attachment } from '#shared/records/attachment';
+import { counted } from '#shared/text/counted';
 import type { ExecutionBag, PreparedAttachment } from '#shared/workflow/step-context';
 
 import { describeImageAttachments } from '../../tasks/attachments/describe-images';
@@ -108,7 +109,7 @@ async function makeImagesReadable(
   const result = await describeImageAttachments(workspaceDir, attachments, saved, options);
   const { described, model, reason } = result;
   if (described > 0) {
-    const images = described === 1 ? '1 image' : `${described} images`;
+    const images = counted(described, 'image');
     emit(
       'running',
       `Described ${images} with ${model ?? 'a vision agent'}.`,
