@@ -48,7 +48,8 @@ export interface AgentAction extends ActionFields {
 
 /**
  * The action that a value describes, or undefined when it names none. A field of another type than
- * the action can use counts as missing, so that the model is told what to send. Many models call the contents of a file "content".
+ * the action can use counts as missing, so that the model is told what to send. Many models call the
+ * contents of a file "content".
  */
 export function readAgentAction(value: unknown): AgentAction | undefined {
   const given: Readonly<Record<string, unknown>> = Object(value);

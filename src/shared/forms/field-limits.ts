@@ -24,7 +24,10 @@ export function limitsOf({ type, min, max, minLength, maxLength }: AnyFormField)
   };
 }
 
-/** The limits of a field, and what its type asks for, as rules for its value. One that can't be read holds nothing back. */
+/**
+ * The limits of a field, and what its type asks for, as rules for its value. One that can't be read
+ * holds nothing back.
+ */
 export function limitRules(field: AnyFormField): ValidationRule[] {
   const { min, max, minLength, maxLength } = limitsOf(field);
   const { family, first, read } = fieldTypeFacts(field.type);

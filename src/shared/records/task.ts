@@ -67,13 +67,13 @@ export interface FileChangeRecord {
   readonly timestamp: string;
 }
 
-/** Which ways of running a task again are sound. */
 /** What exists only in the workspace of a task, and goes when a new run clones again. */
 export interface WorkAtRisk {
   readonly files: number;
   readonly commits: number;
 }
 
+/** Which ways of running a task again are sound. */
 export interface RecoveryPlan {
   readonly taskId: string;
   readonly canResume: boolean;

@@ -11,8 +11,9 @@ const FENCES = /^[ \t]*```/gm;
 
 /**
  * The first JSON object or list in a model's answer, which may stand between prose or after stray
- * brackets. One in a code fence comes before those in the sentences, which may be examples. One that was cut off has none: what is whole inside it is not what was
- * asked for. No answer takes long, whatever it is made of.
+ * brackets. One in a code fence comes before those in the sentences, which may be examples. An answer
+ * that was cut off has none: what is whole inside it is not what was asked for. No answer takes long,
+ * whatever it is made of.
  */
 export function extractJson(answer: string): unknown {
   const text = answer.endsWith(ANSWER_CUT) ? answer.slice(0, -ANSWER_CUT.length) : answer;

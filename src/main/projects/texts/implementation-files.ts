@@ -185,7 +185,10 @@ const STACKS: readonly Stack[] = [
   })),
 ];
 
-/** Sources that are there decide, and words choose among them. In an empty folder the project's own words come first. */
+/**
+ * Sources that are there decide, and words choose among them. In an empty folder the project's own words
+ * come first.
+ */
 function stackOf(context: string, hint: string, files: readonly string[]): Stack {
   const meant = (stacks: readonly Stack[], text: string) =>
     stacks.find(({ isMeant }) => isMeant?.(text));
