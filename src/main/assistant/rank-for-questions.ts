@@ -1,5 +1,5 @@
 import { COMMON_WORDS } from '#shared/skills/match-skills';
-import { isLongWord, isUnspaced, wordsIn } from '#shared/text/words';
+import { isLongWord, isUnspaced, wordsInName } from '#shared/text/words';
 
 /** As usual for BM25: how soon a repeated word counts no more, and how much long texts lose. */
 const K1 = 1.5;
@@ -61,9 +61,7 @@ export function rankForQuestions<Item>(
 
 /** The words of a text without their endings. "listOpen_invoices" has three. */
 const stemsIn = (text: string): string[] =>
-  [...wordsIn(text.replace(/(\p{Ll}|\d)(\p{Lu})/gu, '$1 $2').replaceAll('_', ' '))]
-    .filter((word) => isLongWord(word, 3) && !COMMON_WORDS.has(word))
-    .map(stem);
+  [...wordsInName(text)].filter((word) => isLongWord(word, 3) && !COMMON_WORDS.has(word)).map(stem);
 
 /** "Issue" and "issues", "repository" and "repositories" have the same. */
 function stem(word: string): string {

@@ -1,7 +1,7 @@
 import type { DimensionField, MetricField, WidgetQuery } from '#shared/dashboards/definition';
 import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
 import { isBlank, valueText } from '#shared/dashboards/record-value';
-import { wordsIn } from '#shared/text/words';
+import { wordsInName } from '#shared/text/words';
 
 /** What a new widget groups by and computes. */
 export type FirstQuery = Pick<WidgetQuery, 'dimensionFields' | 'metricFields'>;
@@ -18,7 +18,7 @@ const SHARE = /(?:^| )(?:percent(?:age)?|pct|rate|ratio|score|utili[sz]ation|sla
 const AVERAGED = /(?:^| )(?:price|rating|age|average|avg|mean|median|temperature)s?(?: |$)/;
 
 /** "unitPrice" and "unit_price" as "unit price". */
-const wordsOf = (key: string) => [...wordsIn(key.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2'))].join(' ');
+const wordsOf = (key: string) => [...wordsInName(key)].join(' ');
 
 const amountsOf = (fields: readonly SchemaField[]): string[] =>
   fields

@@ -14,6 +14,10 @@ export function* wordsIn(text: string): Generator<string, void> {
   }
 }
 
+/** The same for a name from a program: "unitPrice" has two. */
+export const wordsInName = (name: string): Generator<string, void> =>
+  wordsIn(name.replace(/(\p{Ll}|\d)(\p{Lu})/gu, '$1 $2'));
+
 export const isUnspaced = (text: string): boolean => UNSPACED.test(text);
 
 /** Whether a word has so many letters. Where signs are syllables, two are enough. */

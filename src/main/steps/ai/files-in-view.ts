@@ -3,6 +3,8 @@ import { resolve } from 'node:path';
 import { pathTest } from '#shared/agent/path-patterns';
 import { DEFAULT_PROTECTED_PATHS } from '#shared/agent/policy';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
+import { codeBlock } from '#shared/text/code-block';
+import { isLongWord, wordsIn } from '#shared/text/words';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { readTextFile, type TextFile } from '../../agents/tools/files/text-file';
@@ -81,7 +83,7 @@ export async function viewFiles(
     const isWhole = text === read.text;
     if (isWhole) whole.set(file, read);
     const note = isWhole ? [] : ['Secrets are hidden here, so this file cannot be changed.'];
-    texts.push([`## ${file}`, ...note, fenced(text)].join('\n'));
+    texts.push([`## ${file}`, ...note, codeBlock(text.replace(/\n$/, ''))].join('\n'));
     return text;
   };
 
@@ -141,20 +143,11 @@ function filesNamedIn(text: string, files: readonly string[]): string[] {
 
 /** Sources come first, above all those that share a word with the text. */
 function mostTellingFirst(files: readonly string[], text: string): string[] {
-  const words = new Set(text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu));
-  const isAlike = (file: string) =>
-    file
-      .toLowerCase()
-      .split(/[^\p{L}\p{N}]+/u)
-      .some((word) => words.has(word));
+  const words = new Set(wordsIn(text).filter((word) => isLongWord(word, 4)));
+  const isAlike = (file: string) => wordsIn(file).some((word) => words.has(word));
   const rank = (file: string) => (BACKGROUND.test(file) ? 2 : 0) + (isAlike(file) ? 0 : 1);
   return files
     .map((file) => ({ file, rank: rank(file) }))
     .toSorted((one, other) => one.rank - other.rank)
     .map(({ file }) => file);
-}
-
-function fenced(text: string): string {
-  const fence = text.includes('```') ? '````' : '```';
-  return `${fence}\n${text}${text.endsWith('\n') ? '' : '\n'}${fence}`;
 }
