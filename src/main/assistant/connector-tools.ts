@@ -3,7 +3,7 @@ import { resolveInstalledConnectorId } from '#shared/connectors/connector-refere
 import { effectiveToolPermission } from '#shared/connectors/tool-permission';
 import type { ConnectorTool } from '#shared/records/connector';
 import { findJsonEnds } from '#shared/templates/documents/json-document';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 import { isRecord, parseExactJson, recordOf } from '#shared/workflow/json-value';
 
 import { connectorToolService } from '../integrations/tools/connector-tool-service';
@@ -125,9 +125,6 @@ function parametersOf({ inputSchema }: ConnectorTool): string {
 }
 
 const namesIn = (schema: unknown) => Object.entries(recordOf(recordOf(schema)['properties']));
-
-const shortened = (text: string, max: number): string =>
-  text.length > max ? `${startOf(text, max - 1)}…` : text;
 
 /**
  * The call that a reply asks for. Words may stand before it, as some models announce what they do.

@@ -1,4 +1,6 @@
-import { characterStart, cutText, withoutEmptyEnds } from './cut-text';
+import { characterStart } from '#shared/text/start-of';
+
+import { cutText, withoutEmptyEnds } from './cut-text';
 
 const TARGET = 1500;
 /** What a passage repeats of the one before it, so that no thought is cut in two. */

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 
+import { startOf } from '#shared/text/start-of';
+
 import { chunkFile, withoutPlace } from './chunk-file';
 import { chunkText } from './chunk-text';
-import { cutText, startOf } from './cut-text';
+import { cutText } from './cut-text';
 
 const x = (length: number) => 'x'.repeat(length);
 

@@ -1,23 +1,7 @@
+import { characterStart } from '#shared/text/start-of';
+
 /** Where a text is cut, the best place first. Each pattern ends where the next piece begins. */
 const BREAKS = [/\n/g, /[.!?](?:\s+)|[。！？]/g, /\s+/g];
-
-/** Longer than any character that people see as one. */
-const LONGEST_CHARACTER = 64;
-
-const characters = new Intl.Segmenter();
-
-/** The last place up to `at` that is not inside a character. */
-export function characterStart(text: string, at: number): number {
-  if (at <= 0 || at >= text.length) return at;
-  const from = Math.max(0, at - LONGEST_CHARACTER);
-  const near = text.slice(from, at + LONGEST_CHARACTER);
-  const start = from + (characters.segment(near).containing(at - from)?.index ?? 0);
-  return start > from ? start : at;
-}
-
-/** As much of a text as there is room for. */
-export const startOf = (text: string, limit: number): string =>
-  text.slice(0, characterStart(text, Math.min(limit, text.length)));
 
 /** Cuts a text into pieces of at most `limit`, at the ends of lines, sentences or words if it can. */
 export function cutText(text: string, limit: number): string[] {
@@ -39,7 +23,8 @@ function cutPlace(piece: string, text: string, start: number): number {
     for (const { index, 0: found } of piece.matchAll(pattern)) last = index + found.length;
     if (last > piece.length / 2) return last;
   }
-  return characterStart(text, start + piece.length) - start;
+  // A limit may be shorter than a character.
+  return characterStart(text, start + piece.length) - start || piece.length;
 }
 
 /** Without empty lines around it. Its first line keeps its indentation, which may say what it belongs to. */

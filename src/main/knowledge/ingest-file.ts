@@ -10,13 +10,13 @@ import {
   MAX_KNOWLEDGE_CHARACTERS,
   type SkippedFile,
 } from '#shared/records/knowledge';
+import { startOf } from '#shared/text/start-of';
 
 import { sha256 } from '../core/crypto';
 import { Id } from '../core/ids';
 import { canonicalPathKey } from '../core/paths';
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { chunkFile } from './chunk-file';
-import { startOf } from './cut-text';
 import { failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
 import { knowledgeIndexService, tellIndexProgress } from './knowledge-index-service';
 import { assertTitleAvailable, findByTitle } from './knowledge-service';

@@ -12,6 +12,7 @@ import {
   isRetrievable,
 } from '#shared/records/knowledge';
 import { counted } from '#shared/text/counted';
+import { startOf } from '#shared/text/start-of';
 
 import { recordAudit } from '../audit/audit';
 import { Id } from '../core/ids';
@@ -20,7 +21,6 @@ import { withTransaction } from '../database/client';
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { onTableWritten } from '../database/write-observer';
 import { chunkText, type TextPassage } from './chunk-text';
-import { startOf } from './cut-text';
 import { findPassages } from './find-passages';
 import { knowledgeIndexService, startIndexing } from './knowledge-index-service';
 import { vectorIndexService } from './vector-index-service';

@@ -10,6 +10,7 @@ import {
   type RetrievalScope,
   type SkippedFile,
 } from '#shared/records/knowledge';
+import { startOf } from '#shared/text/start-of';
 
 import { desktop } from '../../desktop/desktop';
 import { recordAudit } from '../audit/audit';
@@ -17,7 +18,6 @@ import { dialogParent } from '../core/dialog-parent';
 import { createLogger } from '../core/logger';
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
 import { chunkFile } from './chunk-file';
-import { startOf } from './cut-text';
 import { discoverFiles, failIfCancelled, pathBelow, SUPPORTED_EXTENSIONS } from './discover-files';
 import { fileFailure } from './file-failure';
 import { findPassages } from './find-passages';

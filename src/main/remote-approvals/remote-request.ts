@@ -1,7 +1,7 @@
 import type { AgentRequest } from '#shared/agent/requests';
 import type { PendingWorkflowApproval } from '#shared/records/task';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 
 import { taskRepo } from '../database/repos/task-repo';
 import { humanWorkService } from '../human-work/human-work-service';
@@ -79,7 +79,7 @@ export function remoteRequestOfGate({
 /** Without secrets, and at most as long as the relay takes. */
 function clip(text: string | undefined, max: number): string | undefined {
   const clean = redactSensitiveData(text?.slice(0, READ_CHARS) ?? '').trim();
-  return clean.length > max ? `${startOf(clean, max - 1)}…` : clean || undefined;
+  return shortened(clean, max) || undefined;
 }
 
 /** The link lives no longer than the request itself. */

@@ -5,7 +5,7 @@ import type { SkillDetail } from '#shared/skills/skill-summary';
 import { substituteSkillArguments } from '#shared/skills/slash-invocation';
 import { allowedToolCovers } from '#shared/skills/tool-rules';
 import { counted } from '#shared/text/counted';
-import { startOf } from '#shared/text/start-of';
+import { shortened, startOf } from '#shared/text/start-of';
 
 import { createLogger } from '../core/logger';
 import { readSkill } from './read-skill';
@@ -67,7 +67,7 @@ export function createSkillRuntime({
       let text = CATALOG_HEADER;
       let listed = 0;
       for (const { name, description } of rankSkillsForRequest(catalog, request)) {
-        const line = `- ${name}: ${shortened(description)}\n`;
+        const line = `- ${name}: ${shortened(description, DESCRIPTION_IN_CATALOG)}\n`;
         if (text.length + line.length > budgetChars) break;
         text += line;
         listed++;
@@ -130,11 +130,6 @@ function readActive(workspaceRoot: string | null): readonly SkillDetail[] {
     return [];
   }
 }
-
-const shortened = (description: string): string =>
-  description.length > DESCRIPTION_IN_CATALOG
-    ? `${startOf(description, DESCRIPTION_IN_CATALOG - 1)}…`
-    : description;
 
 function instructionsOf({ name, body, files }: SkillDetail, args: string): string {
   const lines = [`# Skill: ${name}`, '', substituteSkillArguments(body.trim(), args)];

@@ -1,4 +1,4 @@
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 import { plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -36,6 +36,5 @@ export function formatScalar(value: unknown): string {
 
 /** A text on one line, and never longer than that. */
 export function truncateInline(text: string, length: number): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > length ? `${startOf(line, length - 1)}…` : line;
+  return shortened(text.replace(/\s+/g, ' ').trim(), length);
 }

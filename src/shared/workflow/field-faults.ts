@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 
 import { STEP_TYPES } from '#shared/step-types';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 /** What is wrong with one field of a workflow document, in a sentence that names the step. */
@@ -70,8 +70,7 @@ function kindOf(value: unknown): string {
 const MAX_SHOWN = 60;
 
 function written(value: unknown): string {
-  const text = JSON.stringify(value) ?? String(value);
-  return text.length > MAX_SHOWN ? `${startOf(text, MAX_SHOWN)}…` : text;
+  return shortened(JSON.stringify(value) ?? String(value), MAX_SHOWN);
 }
 
 function oneOf(values: readonly unknown[]): string {

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { extname, join } from 'node:path';
 
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 
 import { skippedIn, walkFiles } from './walk';
 
@@ -89,5 +89,5 @@ export const extractExports = (text: string): string[] =>
 
 function oneLine(text: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > MAX_LINE_CHARACTERS ? `${startOf(line, MAX_LINE_CHARACTERS)}…` : line;
+  return shortened(line, MAX_LINE_CHARACTERS);
 }

@@ -1,7 +1,7 @@
 import { NonRetryableError } from '#shared/errors';
+import { startOf } from '#shared/text/start-of';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { startOf } from '../../knowledge/cut-text';
 import { tellLeftOut } from '../../step-kit/run-turn';
 import type { StepInputs } from '../../step-kit/step-inputs';
 import { shortenedFiles } from '../../tasks/attachments/attachment-summary';

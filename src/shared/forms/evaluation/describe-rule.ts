@@ -2,7 +2,7 @@ import { EMPTY_GROUP, flattenConditions } from '#shared/forms/evaluation/conditi
 import { fieldsById, valueText } from '#shared/forms/form-values';
 import type { LogicAction, LogicRule } from '#shared/forms/layout';
 import type { AppFormField, FormLayout } from '#shared/records/app';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 
 const LONGEST_VALUE = 80;
 
@@ -46,5 +46,5 @@ function describeConditionValue(value: unknown, field: AppFormField | undefined)
   const { options = [], optionLabels = [] } = field ?? {};
   const written = valueText(value);
   const text = optionLabels[options.indexOf(written)] || written || '(nothing)';
-  return text.length > LONGEST_VALUE ? `${startOf(text, LONGEST_VALUE)}…` : text;
+  return shortened(text, LONGEST_VALUE);
 }

@@ -7,7 +7,7 @@ import type { AppDefinition, AppFormField } from '#shared/records/app';
 import { redactWith } from '#shared/redaction/known-secrets';
 import { passwordsIn } from '#shared/redaction/logins';
 import { counted } from '#shared/text/counted';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 const DOTS = '••••••••';
@@ -36,7 +36,7 @@ export function summarizeAppRun(
     .filter((field) => isInput(field.type) && isSeen(field))
     .map((field) => [field.label, describeFieldValue(valueOfKey(shown, field.key), field)] as const)
     .filter(([, text]) => text !== '')
-    .map(([label, text]) => `${label}: ${shortened(redact(text))}`);
+    .map(([label, text]) => `${label}: ${shortened(inOneLine(redact(text)), MOST_CHARS)}`);
   const left = lines.length - MOST_LINES;
   return [
     `Run “${name}”`,
@@ -64,7 +64,4 @@ function describeFieldValue(
   return hasFlagsOnly ? 'None selected' : JSON.stringify(value);
 }
 
-function shortened(text: string): string {
-  const line = text.replaceAll(/\s+/g, ' ').trim();
-  return line.length > MOST_CHARS ? `${startOf(line, MOST_CHARS - 1)}…` : line;
-}
+const inOneLine = (text: string): string => text.replaceAll(/\s+/g, ' ').trim();

@@ -1,5 +1,5 @@
 import { valueText } from '#shared/dashboards/record-value';
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const LONGEST = 18;
@@ -31,5 +31,5 @@ export function shortCategoryLabel(value: unknown): string {
     const short = parts && label(parts.slice(1));
     if (short) return short;
   }
-  return text.length > LONGEST ? `${startOf(text, LONGEST - 1)}…` : text;
+  return shortened(text, LONGEST);
 }

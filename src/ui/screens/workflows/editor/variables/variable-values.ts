@@ -1,4 +1,4 @@
-import { startOf } from '#shared/text/start-of';
+import { shortened } from '#shared/text/start-of';
 import {
   type JsonRecord,
   isLongNumber,
@@ -26,7 +26,7 @@ export const textOfValue = (value: unknown): string =>
 
 export function previewOf(value: unknown): string {
   const text = typeof value === 'string' ? value : JSON.stringify(value);
-  return text.length > LONGEST_PREVIEW ? `${startOf(text, LONGEST_PREVIEW)}…` : text;
+  return shortened(text, LONGEST_PREVIEW);
 }
 
 /** Throws a sentence for the user when the text is no value of the type. */
