@@ -27,6 +27,9 @@ import { AppRunSessionService } from '../../../../services/app-run-session';
 import { summarizeAppRun } from './summarize-app-run';
 import { valuesForAnotherRun } from './values-for-another-run';
 
+/** By then, a result has the height that it keeps. */
+const DRAWING_MS = 1500;
+
 export interface AppRunStartedEvent {
   readonly task: Task;
   /** What was submitted, as the user's message. */
@@ -109,7 +112,11 @@ export class AssistantAppCardComponent {
   private showResult(): void {
     const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
     const result = this.body().nativeElement.querySelector('qx-form-result');
-    result?.scrollIntoView({ block: 'start', behavior });
+    if (!result) return;
+    // It grows while it is drawn, and only then can it be scrolled to the top.
+    const growth = new ResizeObserver(() => result.scrollIntoView({ block: 'start', behavior }));
+    growth.observe(result);
+    setTimeout(() => growth.disconnect(), DRAWING_MS);
   }
 
   protected toggleCollapsed(): void {
