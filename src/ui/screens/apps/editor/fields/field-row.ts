@@ -52,6 +52,9 @@ export class FieldRowComponent {
     this.builder.expandedFields().has(this.field().id),
   );
   protected readonly typeLabel = fieldTypeLabel;
+  protected readonly issues = computed(() =>
+    this.builder.healthIssues().filter(({ componentId }) => componentId === this.field().id),
+  );
 
   protected readonly menu = computed((): readonly ActionMenuItem[] => [
     { id: 'up', label: 'Move up', icon: 'arrow-up', keys: 'alt+ArrowUp', disabled: this.isFirst() },
