@@ -5,6 +5,8 @@ import ts from 'typescript';
 export interface ScriptProject {
   readonly options: ts.CompilerOptions;
   readonly files: readonly string[];
+  /** Without a configuration, nobody knows which names lead to modules: a folder below may have one. */
+  readonly knowsModules: boolean;
 }
 
 const MAX_PROJECT_FILES = 2000;
@@ -32,6 +34,7 @@ const FIXED_OPTIONS: ts.CompilerOptions = { noEmit: true, skipLibCheck: true, al
 const withoutProject: ScriptProject = {
   options: { ...ASSUMED_OPTIONS, ...DEFAULT_OPTIONS, ...FIXED_OPTIONS },
   files: [],
+  knowsModules: false,
 };
 
 /** The project of a folder, as its own "tsconfig.json" describes it. */
@@ -49,6 +52,7 @@ export function loadProject(root: string): ScriptProject {
   return {
     options: { ...ASSUMED_OPTIONS, ...options, ...FIXED_OPTIONS },
     files: parts.flatMap(({ fileNames }) => fileNames).slice(0, MAX_PROJECT_FILES),
+    knowsModules: true,
   };
 }
 

@@ -76,6 +76,20 @@ it('takes the script that an import means', () => {
   expect(hover()).toContain('"ts"');
 });
 
+it('calls no module missing where a folder below says what names mean', () => {
+  const text = "import { a } from '~/util';\nimport '~/a.css';\nimport { b } from './gone';";
+  put('web/tsconfig.json', '{ "compilerOptions": { "paths": { "~/*": ["./src/*"] } } }');
+  const session = new LanguageSession(root);
+  session.update(at('web/src/main.ts'), text);
+  expect(problems(session, 'web/src/main.ts')).toEqual([expect.stringContaining("'./gone'")]);
+  put('tsconfig.json', '{}');
+  const configured = new LanguageSession(root);
+  configured.update(at('web/src/main.ts'), text);
+  expect(problems(configured, 'web/src/main.ts')).toContainEqual(
+    expect.stringContaining("'~/util'"),
+  );
+});
+
 it('reads the configuration of the project, or of its parts', () => {
   put('app/tsconfig.json', '{ "files": [], "references": [{ "path": "./tsconfig.app.json" }] }');
   put('app/tsconfig.app.json', '{ "compilerOptions": { "strict": true }, "include": ["src"] }');

@@ -38,6 +38,7 @@ export class LanguageSession {
   readonly #diskVersions = new Map<string, string>();
   readonly #snapshots = new Map<string, { version: string; snapshot: ts.IScriptSnapshot }>();
   readonly #files: readonly string[];
+  readonly #knowsModules: boolean;
   readonly #service: ts.LanguageService;
   /** Of all overlays: no two texts of a file ever share a version. */
   #lastVersion = 0;
@@ -45,8 +46,9 @@ export class LanguageSession {
   constructor(root: string) {
     this.root = root;
     this.#realRoot = ts.sys.realpath?.(root) ?? root;
-    const { options, files } = loadProject(root);
+    const { options, files, knowsModules } = loadProject(root);
     this.#files = files;
+    this.#knowsModules = knowsModules;
     this.#service = ts.createLanguageService(this.#createHost(options));
   }
 
@@ -108,6 +110,7 @@ export class LanguageSession {
       ...attempt(() => this.#service.getSemanticDiagnostics(file)),
     ];
     return found
+      .filter((diagnostic) => this.#knowsModules || !isUnknownModule(diagnostic))
       .slice(0, MAX_DIAGNOSTICS)
       .flatMap(({ start, length = 0, messageText, category }) =>
         start === undefined
@@ -232,6 +235,14 @@ export class LanguageSession {
     return null;
   }
 }
+
+/** "Cannot find module", in the forms that the compiler has for it. */
+const UNKNOWN_MODULE: readonly number[] = [2307, 2792, 2882];
+
+/** Whether the import names a module other than a file beside it. */
+const isUnknownModule = ({ code, messageText }: ts.Diagnostic): boolean =>
+  UNKNOWN_MODULE.includes(code) &&
+  !/^[^']*'\./.test(ts.flattenDiagnosticMessageText(messageText, '\n'));
 
 /** What matches the word that was begun comes first when there is more than the editor takes. */
 function chooseCompletions(
