@@ -4,6 +4,7 @@ import {
   normalizeProviderModel,
   normalizeProviderModels,
 } from '#shared/ai/model-names';
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ProviderTestResult, StoredProvider } from '#shared/records/provider';
 
 import { createLogger } from '../core/logger';
@@ -61,7 +62,7 @@ function changeModels(
   gone: readonly string[],
   found: readonly string[] = [],
 ): void {
-  const { providerName, model, models } = provider;
+  const { model, models } = provider;
   const remaining = models.filter((name) => !gone.includes(name));
   storeModels(provider, [...remaining, ...found]);
   if (gone.length === 0) return;
@@ -70,7 +71,7 @@ function changeModels(
     ? `${next} is the default model of this Agent now.`
     : 'Open this Agent and choose another model.';
   void notificationService.dispatch(['toast', 'desktop'], {
-    title: `${providerName} no longer has ${gone.join(', ')}`,
+    title: `${providerLabel(provider)} no longer has ${gone.join(', ')}`,
     body: `It was removed from the Agent. ${model && gone.includes(model) ? whatNow : ''}`.trim(),
     level: 'warning',
   });

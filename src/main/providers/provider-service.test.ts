@@ -158,7 +158,7 @@ it('keeps the key until there is another, and tries the models again for every k
   expect(await providerService.test('a')).toEqual({
     ok: false,
     message: expect.stringMatching(
-      /^The stored API key of OPENAI cannot be read\. .* enter its key again\. The connection was not/,
+      /^The stored API key of OpenAI cannot be read\. .* enter its key again\. The connection was not/,
     ),
   });
   expect(workerPool.call).toHaveBeenCalledTimes(2);
@@ -254,7 +254,7 @@ it('drops a model that a call proved dead, and says so', () => {
   });
   expect(updates).toEqual(['a']);
   expect(told).toEqual([
-    'OPENAI no longer has o3',
+    'OpenAI no longer has o3',
     'It was removed from the Agent. o4 is the default model of this Agent now.',
   ]);
 });

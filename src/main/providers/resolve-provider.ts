@@ -1,3 +1,4 @@
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { StoredProvider } from '#shared/records/provider';
@@ -71,6 +72,7 @@ export function resolveDraft(draft: ProviderInput): ResolvedProvider {
 function readKey({
   id,
   providerName,
+  baseUrl,
   encryptedApiKey,
 }: ProviderRow): Pick<ResolvedProvider, 'apiKey' | 'keyFault'> {
   if (!encryptedApiKey) return { apiKey: null };
@@ -81,7 +83,7 @@ function readKey({
     const reason = messageOf(error).replace(/\.?$/, '.');
     return {
       apiKey: null,
-      keyFault: `The stored API key of ${providerName} cannot be read. ${reason} Open this Agent and enter its key again.`,
+      keyFault: `The stored API key of ${providerLabel({ providerName, baseUrl })} cannot be read. ${reason} Open this Agent and enter its key again.`,
     };
   }
 }

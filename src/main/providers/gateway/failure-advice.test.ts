@@ -26,6 +26,6 @@ it.each([
 ])('says in words what "%s" means', (message, advice) => {
   const said = adviseOn([failed(message), failed(message, 'b')]);
   expect(said).toContain(advice);
-  expect(said).toMatch(/^OPENAI [^{}"]+\.$/);
-  expect(said.match(/OPENAI/g)).toHaveLength(1);
+  expect(said).toMatch(/^OPENAI [^{}"]+\.$/i);
+  expect(said.match(/OPENAI/gi)).toHaveLength(1);
 });

@@ -1,8 +1,10 @@
 import { adviceFor } from '#shared/ai/failure-advice';
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 interface Attempt {
-  readonly provider: Pick<ResolvedProvider, 'providerName' | 'model'>;
+  readonly provider: Pick<ResolvedProvider, 'providerName' | 'model'> &
+    Partial<Pick<ResolvedProvider, 'baseUrl'>>;
   readonly message: string;
 }
 
@@ -15,11 +17,11 @@ export function adviseOn(failures: readonly Attempt[]): string {
 }
 
 function adviseOnOne({ provider, message }: Attempt): string {
-  const { providerName, model } = provider;
-  const advice = adviceFor(message, model ?? '');
-  if (advice) return `${providerName} ${advice}`;
+  const name = providerLabel(provider);
+  const advice = adviceFor(message, provider.model ?? '');
+  if (advice) return `${name} ${advice}`;
   const isSentence = /^[A-Z][^{}<>]*\.$/.test(message) && !/\berror\b.*:/.test(message);
   return isSentence
     ? message
-    : `${providerName} could not answer. Try again, or choose another agent. The details are in Settings → Logs.`;
+    : `${name} could not answer. Try again, or choose another agent. The details are in Settings → Logs.`;
 }

@@ -1,6 +1,10 @@
 import { sampleStep } from '#shared/workflow/samples';
 
-import { answersFor, invoices } from '../../screens/workflows/editor/editor-answers.mjs';
+import {
+  answersFor,
+  chooseInMenu,
+  invoices,
+} from '../../screens/workflows/editor/editor-answers.mjs';
 
 const description = 'Reads what came in over night and tells the accountant.';
 const workflow = invoices([sampleStep('Read them', 'STRUCTURED_EXTRACT')], { description });
@@ -11,10 +15,7 @@ const answers = answersFor(workflow, {
   'marketplace:publicationInfo': () => null,
 });
 
-const open = async (page) => {
-  await page.getByRole('button', { name: 'More' }).first().click();
-  await page.getByRole('menuitem', { name: 'Publish' }).click();
-};
+const open = (page) => chooseInMenu(page, 'Publish');
 
 export const address = '/workflows/look/edit';
 

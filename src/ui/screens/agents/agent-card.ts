@@ -29,9 +29,11 @@ export class AgentCardComponent {
 
   protected readonly counted = counted;
   protected readonly label = computed(() => providerLabel(this.agent()));
-  protected readonly connection = computed(
-    () => `Protocol: ${protocolOf(this.agent())} · Auth: ${authText(this.agent())}`,
-  );
+  protected readonly connection = computed(() => {
+    const auth = authText(this.agent());
+    const isMissing = auth !== 'none' && !this.agent().hasApiKey;
+    return `Protocol: ${protocolOf(this.agent())} · Auth: ${auth}${isMissing ? ', no key stored' : ''}`;
+  });
   protected readonly stats = computed(() => this.view.statsFor(this.agent().id));
   protected readonly hasWorked = computed(() => {
     const { runs = 0, rateLimits = 0 } = this.stats() ?? {};

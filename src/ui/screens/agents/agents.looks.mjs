@@ -181,7 +181,7 @@ export const looks = {
     act: async (page) => {
       await button(page, 'Test').click();
       await page.waitForTimeout(200);
-      await page.getByRole('checkbox', { name: 'Select OLLAMA' }).click();
+      await page.getByRole('checkbox', { name: 'Select Ollama' }).click();
     },
   },
   'stats-failed': {
@@ -230,7 +230,9 @@ export const looks = {
   classify: {
     answers: withAgents(3),
     act: async (page) => {
-      await button(page, 'Edit OPENAI').click();
+      await page.locator('qx-agent-card').first().click({ button: 'right' });
+      await page.getByRole('menuitem', { name: 'Edit' }).click();
+      await page.getByRole('tab', { name: 'Headers & Models' }).click();
       await page.getByRole('button', { name: 'Edit classification for gpt-4o-mini' }).click();
     },
   },

@@ -3,6 +3,7 @@ import type { AppDefinition } from '#shared/records/app';
 import { isUntouched } from '#shared/records/built-in';
 import type { KnowledgeDocument } from '#shared/records/knowledge';
 import type { Project } from '#shared/records/project';
+import { OPENED_FOLDER_WORKFLOW_ID, type Task } from '#shared/records/task';
 import type { WorkflowSummary } from '#shared/records/workflow';
 
 import type { ProjectStates } from '../../services/project-store';
@@ -23,6 +24,7 @@ export interface ContinueWorkingItem {
 interface Sources {
   readonly projects: readonly Project[];
   readonly projectStates: ProjectStates;
+  readonly tasks: readonly Task[];
   readonly workflows: readonly WorkflowSummary[];
   readonly apps: readonly AppDefinition[];
   readonly documents: readonly KnowledgeDocument[];
@@ -49,6 +51,18 @@ export function continueWorkingOn(sources: Sources): ContinueWorkingItem[] {
       route: `/projects/${id}`,
       updatedAt,
     })),
+    // A folder of a project is where that leads to.
+    ...sources.tasks
+      .filter(({ workflowId, projectId }) => workflowId === OPENED_FOLDER_WORKFLOW_ID && !projectId)
+      .map(({ id, name, workspaceRoot, updatedAt }) => ({
+        id: `folder:${id}`,
+        kind: 'project' as const,
+        badge: 'Folder',
+        title: name,
+        detail: workspaceRoot ?? 'Opened folder',
+        route: `/tasks/${id}/workspace`,
+        updatedAt,
+      })),
     ...sources.workflows
       .filter((workflow) => workflow.id !== DEFAULT_WORKFLOW_ID && !isUntouched(workflow))
       .map(({ id, name, version, enabled, updatedAt }) => ({

@@ -40,6 +40,7 @@ export class HomeView {
     continueWorkingOn({
       projects: this.projects.masterProjects(),
       projectStates: this.projectStates(),
+      tasks: this.tasks.tasks(),
       workflows: this.stores.workflows.workflows(),
       apps: this.stores.apps.apps(),
       documents: this.stores.knowledge.documents(),

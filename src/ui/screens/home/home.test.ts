@@ -87,7 +87,11 @@ describe('HomeComponent', () => {
     const [opened, done] = tasks(['COMPLETED', 'COMPLETED']);
     const folder = { ...opened, workflowId: OPENED_FOLDER_WORKFLOW_ID };
     bridge.answer('task:list', () => [folder]);
-    await (await open()).shows('Nothing has run yet');
+    const { element, shows } = await open();
+    await shows('Nothing has run yet');
+    // There is a way back to what a developer works on.
+    const back = element.querySelector('qx-continue-working a');
+    expect(back?.getAttribute('href')).toBe(`/tasks/${folder.id}/workspace`);
     await (await open()).shows('Custom Applications');
     bridge.answer('task:list', () => [folder, done]);
     const first = await open();

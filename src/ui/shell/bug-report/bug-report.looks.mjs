@@ -5,7 +5,11 @@ export const address = '/logs';
 
 export const looks = {
   region: {
-    answers: { 'logs:get': () => [], 'assistant:captureScreen': () => capture },
+    answers: {
+      'logs:get': () => [],
+      'session:status': () => ({ signedIn: true }),
+      'assistant:captureScreen': () => capture,
+    },
     act: async (page) => {
       const picture = await page.screenshot();
       capture = { mimeType: 'image/png', dataBase64: picture.toString('base64') };

@@ -16,9 +16,9 @@ const FIRST_MODELS = 3;
 const FIRST_LOCAL_MODELS = 1;
 
 const GRANT_TEXTS = {
-  verified: { tone: 'qx-tone-success', ending: '', text: 'passed the checks' },
-  declared: { tone: '', ending: '', text: 'declared by its name, not measured' },
-  failed: { tone: 'qx-tone-warning', ending: ' failed', text: 'did not pass the checks' },
+  verified: { ending: ' ✓', title: 'It passed the checks.' },
+  declared: { ending: '', title: 'Declared by its name, not measured.' },
+  failed: { ending: ' failed', title: 'It did not pass the checks.' },
 };
 
 /** The models of an agent, and what each is good for. */
@@ -33,20 +33,17 @@ export class AgentModelsComponent {
 
   readonly agent = input.required<Agent>();
 
-  protected readonly labels = MODEL_CAPABILITY_SHORT_LABELS;
   protected readonly label = computed(() => providerLabel(this.agent()));
-  protected readonly grants = computed(() =>
-    sortGrants(this.agent().capabilityProfile?.capabilities ?? []).map((grant) => ({
-      label: MODEL_CAPABILITY_SHORT_LABELS[grant.capability],
-      ...GRANT_TEXTS[grant.status],
-    })),
+  /** Measurements are of the default model. */
+  private readonly grants = computed(() =>
+    sortGrants(this.agent().capabilityProfile?.capabilities ?? []),
   );
+  protected readonly isRated = computed(() => this.grants().length > 0);
 
   /** What the default model has shown that it can do, and is not offered for. */
   protected readonly unusedSkills = computed(() => {
-    const { capabilityProfile, modelClassifications } = this.agent();
-    const used = modelClassifications[this.models()[0] ?? ''] ?? [];
-    return sortGrants(capabilityProfile?.capabilities ?? [])
+    const used = this.agent().modelClassifications[this.models()[0] ?? ''] ?? [];
+    return this.grants()
       .filter(({ capability, status }) => status === 'verified' && !used.includes(capability))
       .map(({ capability }) => MODEL_CAPABILITY_SHORT_LABELS[capability])
       .join(' and ');
@@ -68,7 +65,26 @@ export class AgentModelsComponent {
     return hidden.filter((model) => !modelClassifications[model]?.length).length;
   });
 
+  /** What the model is used for, as plain text, and what it failed at. */
+  protected skillsOf(model: string) {
+    const used = this.agent().modelClassifications[model] ?? [];
+    const grants = model === this.models()[0] ? this.grants() : [];
+    const failed = grants.filter(({ status }) => status === 'failed');
+    const shown = new Set([...used, ...failed.map(({ capability }) => capability)]);
+    return [...shown].map((capability) => {
+      const status = grants.find((grant) => grant.capability === capability)?.status;
+      const { ending = '', title = '' } = status ? GRANT_TEXTS[status] : {};
+      return {
+        label: MODEL_CAPABILITY_SHORT_LABELS[capability] + ending,
+        title,
+        tone: status === 'failed' ? 'qx-badge qx-tone-warning' : 'skill',
+      };
+    });
+  }
+
   protected isMeasured(model: string): boolean {
+    const { classifying } = this.classification;
+    if (classifying() === this.agent().id && model === this.models()[0]) return true;
     const key = this.classification.modelKey(this.agent().id, model);
     return this.classification.classifyingModel() === key;
   }

@@ -1,4 +1,4 @@
-import { Component, ElementRef, computed, inject } from '@angular/core';
+import { Component, ElementRef, computed, inject, viewChild } from '@angular/core';
 
 import type { FleetLease, FleetStatus } from '#shared/channels/worker-fleet';
 
@@ -31,6 +31,7 @@ type Worker = FleetStatus['workers'][number];
 })
 export class WorkerFleetComponent {
   protected readonly view = inject(FleetView);
+  private readonly editors = viewChild<ElementRef<HTMLDetailsElement>>('editors');
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected readonly errors = computed(() =>
@@ -76,6 +77,8 @@ export class WorkerFleetComponent {
   }
 
   private focus(selector: string): void {
+    const editors = this.editors()?.nativeElement;
+    if (editors) editors.open = true;
     this.host.querySelector<HTMLInputElement>(selector)?.focus();
   }
 }

@@ -3,8 +3,10 @@ import { RouterLink } from '@angular/router';
 
 import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
+import { isRecord, parseJson } from '#shared/workflow/json-value';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { prettyJson } from '../../../kit/result/pretty-json';
 import { MomentPipe } from '../../../kit/time/moment';
 import { WorkflowStore } from '../../../services/workflow-store';
 
@@ -52,7 +54,16 @@ import { WorkflowStore } from '../../../services/workflow-store';
       @if (task().prompt; as prompt) {
         <div class="prompt">
           <dt>Prompt</dt>
-          <dd tabindex="0">{{ prompt }}</dd>
+          @if (formValues(); as values) {
+            <dd>
+              <details>
+                <summary>What the form has sent</summary>
+                <pre class="qx-output" tabindex="0">{{ values }}</pre>
+              </details>
+            </dd>
+          } @else {
+            <dd tabindex="0">{{ prompt }}</dd>
+          }
         </div>
       }
     </dl>
@@ -69,6 +80,11 @@ export class TaskFactsComponent {
     return this.workflows.workflows().find(({ id }) => id === workflowId)?.name ?? workflowId;
   });
 
+  /** The prompt of an app's run is what its form holds. */
+  protected readonly formValues = computed(() => {
+    const { prompt } = this.task();
+    return prompt && isRecord(parseJson(prompt)) ? prettyJson(prompt) : '';
+  });
   protected readonly repository = computed(() => withoutLogin(this.task().repositoryUrl ?? ''));
 
   protected readonly times = [

@@ -6,6 +6,7 @@ import type { RecoveryPlan, Task, TaskStepRecord } from '#shared/records/task';
 
 import { readableLog } from '../../../kit/activity/readable-log';
 import { IconComponent } from '../../../kit/icon/icon';
+import { ActionMenuComponent } from '../../../kit/menu/action-menu';
 import { TaskStore } from '../../../services/task-store';
 import { AgentEvidenceComponent } from './agent-evidence';
 import { TaskCommands } from './task-commands';
@@ -17,13 +18,24 @@ const WAYS = [
   { mode: 'restart-latest', label: 'Restart latest', needs: 'latestWorkflowAvailable' },
 ] as const;
 
+/** Holds the place of the plan until it is known. */
+const NO_PLAN = {
+  completedStepCount: 0,
+  originalWorkflowVersion: '',
+  latestWorkflowVersion: '',
+  recommendedMode: 'resume',
+  canResume: false,
+  hasOriginalSnapshot: false,
+  latestWorkflowAvailable: false,
+} as const;
+
 /** Begins the message of a run whose AI calls nobody answered. */
 const NO_AGENT_ANSWERED = 'All AI providers failed';
 
 /** Why a task failed or waits, and the ways to go on. */
 @Component({
   selector: 'qx-task-failure',
-  imports: [AgentEvidenceComponent, IconComponent, RouterLink],
+  imports: [ActionMenuComponent, AgentEvidenceComponent, IconComponent, RouterLink],
   host: { '[class]': "isBlocked() ? 'qx-tone-warning' : 'qx-tone-danger'" },
   templateUrl: './task-failure.html',
   styleUrl: './task-failure.css',
@@ -34,8 +46,27 @@ export class TaskFailureComponent {
 
   private readonly store = inject(TaskStore);
   protected readonly commands = inject(TaskCommands);
-  protected readonly ways = WAYS;
-  protected readonly recoveryPlan = signal<RecoveryPlan | null>(null);
+  /** Undefined until it is known, null when there is none. */
+  protected readonly recoveryPlan = signal<RecoveryPlan | null | undefined>(undefined);
+  protected readonly shownPlan = computed(() => {
+    const plan = this.recoveryPlan();
+    return plan === undefined ? NO_PLAN : plan;
+  });
+  private readonly ways = computed(() =>
+    WAYS.map(({ mode, label, needs }) => ({ mode, label, disabled: !this.shownPlan()?.[needs] })),
+  );
+  /** The way on: the one that is advised, or the first that is open. */
+  protected readonly way = computed(() => {
+    const ways = this.ways();
+    const open = ways.filter(({ disabled }) => !disabled);
+    const advised = this.shownPlan()?.recommendedMode;
+    return open.find(({ mode }) => mode === advised) ?? open[0] ?? ways[0];
+  });
+  protected readonly otherWays = computed(() =>
+    this.ways()
+      .filter((way) => way !== this.way())
+      .map(({ mode, ...way }) => ({ id: mode, ...way })),
+  );
   protected readonly showEvidence = signal(false);
   protected readonly showTrace = signal(false);
 
@@ -62,6 +93,11 @@ export class TaskFailureComponent {
       failedRun();
       untracked(() => this.loadPlan());
     });
+  }
+
+  protected recover(id: string): void {
+    const way = WAYS.find(({ mode }) => mode === id);
+    if (way) void this.commands.recover(this.task(), way.mode);
   }
 
   /** Without a plan there is still "Recover", which finds out by itself. */

@@ -17,6 +17,12 @@ const NOTHING = [
   'integrations:connector-provenance-list',
 ];
 
+/** Chooses what the menu of the open workflow has. */
+export async function chooseInMenu(page, entry) {
+  await page.getByRole('button', { name: 'More for this workflow' }).click();
+  await page.getByRole('menuitem', { name: entry }).click();
+}
+
 export const answersFor = (workflow, more = {}) => ({
   ...Object.fromEntries(NOTHING.map((channel) => [channel, () => []])),
   'workflow:get': () => workflow,

@@ -1,4 +1,4 @@
-import { answersFor, invoices } from '../editor/editor-answers.mjs';
+import { answersFor, chooseInMenu, invoices } from '../editor/editor-answers.mjs';
 
 const hash = (seed) => seed.repeat(64).slice(0, 64);
 const fingerprint = hash('3fa91c07be');
@@ -95,7 +95,7 @@ const answers = (more = {}) =>
     ...more,
   });
 const to = (environment) => async (page) => {
-  await page.getByRole('button', { name: 'Release', exact: true }).click();
+  await chooseInMenu(page, 'Release');
   await page.locator('.track button', { hasText: environment }).click();
   await page.waitForTimeout(400);
 };

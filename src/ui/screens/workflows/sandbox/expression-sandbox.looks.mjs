@@ -1,6 +1,6 @@
 import { sampleStep } from '#shared/workflow/samples';
 
-import { answersFor, invoices } from '../editor/editor-answers.mjs';
+import { answersFor, chooseInMenu, invoices } from '../editor/editor-answers.mjs';
 
 const named = (resultKey) => ({ outputs: { resultKey } });
 const answers = answersFor(
@@ -13,7 +13,7 @@ const answers = answersFor(
   ),
 );
 
-const open = (page) => page.getByRole('button', { name: 'Expression Sandbox' }).click();
+const open = (page) => chooseInMenu(page, 'Expression Sandbox');
 const type = (label, text) => async (page) => {
   await open(page);
   await page.getByLabel(label).fill(text);
