@@ -232,7 +232,7 @@ export const looks = {
     act: async (page) => {
       await page.locator('qx-agent-card').first().click({ button: 'right' });
       await page.getByRole('menuitem', { name: 'Edit' }).click();
-      await page.getByRole('tab', { name: 'Headers & Models' }).click();
+      await page.getByRole('tab', { name: 'Model Classification' }).click();
       await page.getByRole('button', { name: 'Edit classification for gpt-4o-mini' }).click();
     },
   },

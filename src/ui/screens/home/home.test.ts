@@ -91,7 +91,7 @@ describe('HomeComponent', () => {
     await shows('Nothing has run yet');
     // There is a way back to what a developer works on.
     const back = element.querySelector('qx-continue-working a');
-    expect(back?.getAttribute('href')).toBe(`/tasks/${folder.id}/workspace`);
+    expect(back?.getAttribute('href')).toBe(`#/tasks/${folder.id}/workspace`);
     await (await open()).shows('Custom Applications');
     bridge.answer('task:list', () => [folder, done]);
     const first = await open();

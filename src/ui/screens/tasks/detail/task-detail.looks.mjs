@@ -9,7 +9,7 @@ const files = [
 ].map(([file, age]) => ({ file, beforeHash: '', afterHash: 'a', timestamp: ago(age) }));
 
 const answersFor = (shown, its, more) => ({
-  'task:list': () => [shown],
+  'task:list': () => (shown ? [shown] : []),
   'task:get': () => shown,
   'task:steps': () => its,
   'task:files': () => ({ workspaceDir: '/home/ada/.orvane/workspaces/TASK-4f58422a', files }),
@@ -123,7 +123,7 @@ export const looks = {
       await page.getByText('Show error logs').click();
     },
   },
-  loading: { answers: { 'task:list': () => [], 'task:get': () => new Promise(() => {}) } },
+  loading: { answers: answersFor(null, [], { 'task:get': () => new Promise(() => {}) }) },
   gone: { answers: answersFor(null, []) },
   new: {
     answers: answersFor(

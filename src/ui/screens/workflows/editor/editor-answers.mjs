@@ -8,6 +8,7 @@ export const invoices = (steps = [], more = {}) =>
 const NOTHING = [
   'workflow:list',
   'workflow:history',
+  'knowledge:list',
   'secrets:list',
   'dataSources:list',
   'apps:templates:list',
