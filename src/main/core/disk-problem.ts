@@ -17,6 +17,11 @@ const PROBLEMS: readonly (readonly [codes: RegExp, problem: string, advice: stri
     'Orvane may not use this place',
     'Give your user the right to read and write there, then try again.',
   ],
+  [
+    /^SQLITE_(BUSY|LOCKED)$/,
+    "Another program is using Orvane's database",
+    'Close that program or wait until it is done, then try again.',
+  ],
   [/^(EIO|SQLITE_IOERR)/, 'The disk does not work as it should', 'Check it, then try again.'],
 ];
 

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { createLogger } from '../core/logger';
 import type { Connection } from './connection';
@@ -95,6 +96,35 @@ export function getRawDb(): Connection {
  * another transaction, an error undoes only the inner writes.
  */
 export const withTransaction = <T>(work: () => T): T => getRawDb().transaction(work);
+
+const PATIENCE_MS = 2 * 60_000;
+const PAUSE_MS = 250;
+
+/**
+ * Waits while another program writes to the database, for two minutes at most. Whoever can wait asks
+ * this first: a write itself would hold up everything else meanwhile, and fail after some seconds.
+ */
+export async function whenWritable(): Promise<void> {
+  for (let waited = 0; waited < PATIENCE_MS && !isWritable(); waited += PAUSE_MS) {
+    await delay(PAUSE_MS, undefined, { ref: false });
+  }
+}
+
+/** False while another program writes to the database. */
+export function isWritable(): boolean {
+  if (!rawDb) return true;
+  const [{ timeout } = {}] = rawDb.pragma('busy_timeout');
+  rawDb.pragma('busy_timeout = 0');
+  try {
+    rawDb.exec('BEGIN IMMEDIATE; ROLLBACK');
+    return true;
+  } catch (error) {
+    // Whatever else is wrong, the write itself says better.
+    return Object(error).code !== 'SQLITE_BUSY';
+  } finally {
+    rawDb.pragma(`busy_timeout = ${Number(timeout)}`);
+  }
+}
 
 /** Writes the log of recent changes back into the database file, as far as the mode allows. */
 export function checkpointWal(

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, expect, test, vi } from 'vitest';
@@ -218,6 +219,20 @@ test('a step that cannot run blocks the run before others have done anything', a
   expect(await run(sampleTask([step('a'), { ...later, enabled: false }]))).toMatchObject({
     status: 'COMPLETED',
   });
+});
+
+test('a run waits while another program holds the database', async () => {
+  getRawDb().pragma('busy_timeout = 20');
+  const other = new DatabaseSync(getRawDb().filePath);
+  const hold = () => {
+    other.exec('BEGIN IMMEDIATE');
+    setTimeout(() => other.exec('ROLLBACK'), 400);
+  };
+  const id = sampleTask([step('a'), step('b')]);
+  setScript({ a: hold, b: hold });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(stepOutcomes(id)).toEqual(['a SUCCEEDED', 'b SUCCEEDED']);
+  other.close();
 });
 
 test('missing secrets block the run before its first step', async () => {

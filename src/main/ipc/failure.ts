@@ -62,6 +62,7 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
       code: 'HANDLER_ERROR',
       message:
         describeDiskProblem(error) ??
+        (isTooDeep(error) ? TOO_DEEP : undefined) ??
         'Something went wrong inside Orvane. The details are in Settings → Logs.',
     };
   }
@@ -91,6 +92,12 @@ function isPlatformError(error: unknown): boolean {
     PROGRAMMING_FAULTS.includes(String(name))
   );
 }
+
+const TOO_DEEP =
+  'This is nested too deeply to be read: there are thousands of lists or objects inside each other.';
+
+const isTooDeep = (error: unknown): boolean =>
+  error instanceof RangeError && error.message.includes('call stack');
 
 /** The code that a service gave its refusal, for the screen that knows what to do about it. */
 function domainErrorCode(error: unknown): string | undefined {

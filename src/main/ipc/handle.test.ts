@@ -129,7 +129,18 @@ const withCode = (code: string) => Object.assign(new Error('Why.'), { code });
 it.each<[string, unknown, string, string | undefined]>([
   ['a system call', Object.assign(new Error('Why.'), { errno: -2 }), 'HANDLER_ERROR', platform],
   ['a missing file', withCode('ENOENT'), 'HANDLER_ERROR', platform],
-  ['a busy database', withCode('SQLITE_BUSY'), 'HANDLER_ERROR', platform],
+  [
+    'a busy database',
+    withCode('SQLITE_BUSY'),
+    'HANDLER_ERROR',
+    expect.stringContaining("Another program is using Orvane's database"),
+  ],
+  [
+    'data nested too deeply',
+    new RangeError('Maximum call stack size exceeded'),
+    'HANDLER_ERROR',
+    expect.stringContaining('nested too deeply'),
+  ],
   [
     'a full disk',
     Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC', errno: -28, path: '/a/b' }),

@@ -3,7 +3,7 @@ import { plainText } from '#shared/workflow/json-value';
 import { cleanResultKey } from '#shared/workflow/result-key';
 import type { Redact, StepContext } from '#shared/workflow/step-context';
 
-import { now } from '../../database/client';
+import { now, whenWritable } from '../../database/client';
 import { endStep, type StepRecords, updateStep } from '../records/step-records';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
@@ -20,18 +20,22 @@ export async function executeControlStep(
   records: StepRecords,
 ): Promise<void> {
   const record = records.of(step);
-  const end = (status: 'SUCCEEDED' | 'FAILED') => endStep(context, record, { status });
+  const end = async (status: 'SUCCEEDED' | 'FAILED') => {
+    await whenWritable();
+    endStep(context, record, { status });
+  };
 
+  await whenWritable();
   updateStep(record, { status: 'RUNNING', startedAt: now() });
   context.hintStatus?.('EXECUTING');
   try {
     if (step.type === 'ERROR_HANDLER') await tryLane(step, context, records);
     else await chosenLane(step, context, records);
   } catch (error) {
-    end('FAILED');
+    await end('FAILED');
     throw error;
   }
-  end('SUCCEEDED');
+  await end('SUCCEEDED');
 }
 
 async function chosenLane(

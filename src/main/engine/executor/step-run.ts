@@ -7,7 +7,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
-import { now } from '../../database/client';
+import { now, whenWritable } from '../../database/client';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../core/cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
@@ -61,6 +61,7 @@ class StepRun {
     const { log } = this.#context;
     // Steps that never wait would keep everything else waiting.
     await nextTurn();
+    await whenWritable();
     updateStep(this.#record, { status: 'RUNNING', startedAt: now() });
     log.setActiveStep(this.#record.id);
     const { taskStatus } = STEPS[type];
@@ -84,6 +85,7 @@ class StepRun {
       while (failure && (await this.#costsNoAttempt(failure.error))) {
         failure = await this.#attempt();
       }
+      await whenWritable();
       if (!failure) return this.#succeed();
       const { error } = failure;
       const isFinal = !this.#attempts.isRepeatable || isFinalFailure(error, this.#step);

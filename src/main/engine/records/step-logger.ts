@@ -2,6 +2,7 @@ import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import type { Redact, StepLogger } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
+import { isWritable } from '../../database/client';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { publishStep } from './step-records';
 
@@ -36,8 +37,11 @@ export function createStepLogger(taskId: string, redact: Redact): RunLogger {
   }
 
   function flushLate(id: string): void {
+    const waiting = pending.get(id);
     try {
-      flush(id);
+      if (!waiting || isWritable()) return flush(id);
+      const timer = setTimeout(flushLate, FLUSH_INTERVAL_MS, id).unref();
+      pending.set(id, { ...waiting, timer });
     } catch (error) {
       // The data was closed meanwhile, and with it every screen that showed the step.
       log.debug('The log of a step could not be written', { taskId, error });

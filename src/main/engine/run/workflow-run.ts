@@ -18,7 +18,7 @@ import { allSteps } from '#shared/workflow/step-tree';
 
 import { recordAudit } from '../../audit/audit';
 import { createLogger } from '../../core/logger';
-import { now, withTransaction } from '../../database/client';
+import { now, whenWritable, withTransaction } from '../../database/client';
 import { metricsRepo } from '../../database/repos/metrics-repo';
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
@@ -167,6 +167,7 @@ export class WorkflowRun {
         .filter(({ type }) => type === 'AI_TRANSFORM')
         .flatMap(stepResultKeys);
       const reply = pickPrimaryReply(bag.results, written);
+      await whenWritable();
       this.#run.complete({
         completedAt: now(),
         errorMessage: null,
@@ -249,6 +250,7 @@ export class WorkflowRun {
     error: unknown,
   ): Promise<void> {
     const { id: taskId } = this.#task;
+    await whenWritable();
     const status = this.#endOf(error);
     const message = context.redact(messageOf(error));
     // The next start goes on with the task, so there is nothing to report yet.
