@@ -145,8 +145,12 @@ class SessionPool {
       this.#idle.delete(session);
       if (!session.ended) return session;
     }
-    const connecting = this.#driver.connect(this.#connection).catch(failToConnect);
-    const tooLate = `${this.#driver.label} did not answer within ${QUERY_TIMEOUT_MS / 1000} seconds. Check the host and the port, and that this machine may reach them.`;
+    const { label } = this.#driver;
+    const connecting = this.#driver.connect(this.#connection).catch((error: unknown) => {
+      if (Object(error).code === 'ETIMEDOUT') throw new Error(`${label} did not answer. ${REACH}`);
+      return failToConnect(error);
+    });
+    const tooLate = `${label} did not answer within ${QUERY_TIMEOUT_MS / 1000} seconds. ${REACH}`;
     try {
       return await unlessInterrupted(connecting, tooLate, signal);
     } catch (error) {
@@ -192,6 +196,8 @@ function failToConnect(error: unknown): never {
   const parts = outer.includes(inner) ? [outer] : [outer, inner].filter(Boolean);
   throw new Error(parts.join(': '), { cause: error });
 }
+
+const REACH = 'Check the host and the port, and that this machine may reach them.';
 
 const pools = new Map<string, SessionPool>();
 
