@@ -3,7 +3,7 @@ import { unsafeVariableKeys } from '#shared/workflow/result-key';
 
 /** What the user may keep of a workflow, and give to one step. */
 
-const MAX_BYTES = 262_144;
+export const MAX_BYTES = 262_144;
 const MAX_DEPTH = 16;
 
 /** A copy of a record that holds nothing but plain JSON. The label begins the sentences of refusal. */

@@ -4,7 +4,7 @@ import { plainText } from '#shared/workflow/json-value';
 import { decryptSecret, encryptSecret } from '../../core/crypto';
 import { createLogger } from '../../core/logger';
 import { settingsRepo } from '../../database/repos/settings-repo';
-import { assertSafeKey, debugJson, safeRecord } from './debug-data';
+import { MAX_BYTES, assertSafeKey, debugJson, safeRecord } from './debug-data';
 
 /** The parts of a fixture as a window sends them. */
 export interface FixtureInput {
@@ -61,6 +61,10 @@ function writeFixtures(
   const json = debugJson(Object.fromEntries(fixtures));
   settingsRepo.set(settingOf(workflowId), encryptSecret(json));
 }
+
+/** How many bytes of JSON can still be kept for the workflow. */
+export const roomFor = (workflowId: string): number =>
+  MAX_BYTES - Buffer.byteLength(debugJson(listFixtures(workflowId)));
 
 export const listFixtures = (workflowId: string): WorkflowDebugFixtures =>
   Object.fromEntries(readFixtures(workflowId));

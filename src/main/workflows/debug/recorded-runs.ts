@@ -1,11 +1,13 @@
 import type { WorkflowDebugFixture, WorkflowDebugRun } from '#shared/records/workflow-debug';
+import type { WorkflowStep } from '#shared/workflow/definition';
+import { type JsonRecord, recordOf } from '#shared/workflow/json-value';
 import { workflowSchema } from '#shared/workflow/workflow-schema';
 
 import { taskRepo } from '../../database/repos/task-repo';
 import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { safeRecord } from './debug-data';
 import { findStep } from './find-step';
-import { saveFixture } from './fixtures';
+import { roomFor, saveFixture } from './fixtures';
 import { redactedValue } from './redacted-value';
 
 /** Tasks of all workflows among which runs are looked for. */
@@ -39,15 +41,43 @@ export function captureRun(
   if (task?.workflowId !== workflow.id) {
     throw new Error('The selected run does not belong to this workflow.');
   }
-  const record = taskStepRepo.lastRecorded(taskId, findStep(workflow, stepId).step);
+  const { step, earlier } = findStep(workflow, stepId);
+  const record = taskStepRepo.lastRecorded(taskId, step);
   if (!record) throw new Error('This step has no recorded data in the selected run.');
   const message = task.prompt || task.description || '';
   const input = safeRecord({ ...task.input, message }, 'Captured task input');
-  return saveFixture(workflow.id, stepId, {
+  const fixture = {
     input: redactedValue(input),
-    results: {},
     pinnedOutput: recordedOutput(record.stepOutputs),
-  });
+  };
+  const own = saveFixture(workflow.id, stepId, fixture);
+  const results = resultsBefore(taskId, earlier, roomFor(workflow.id));
+  return results ? saveFixture(workflow.id, stepId, { ...fixture, results }) : own;
+}
+
+/** What earlier steps had given. Where not all fits, the nearest ones count. */
+function resultsBefore(
+  taskId: string,
+  earlier: readonly WorkflowStep[],
+  room: number,
+): JsonRecord | undefined {
+  let results: JsonRecord | undefined;
+  for (const step of earlier.toReversed()) {
+    const record = taskStepRepo.lastRecorded(taskId, step);
+    if (record?.status !== 'SUCCEEDED') continue;
+    const more = { ...readable(record.stepOutputs), ...results };
+    if (Buffer.byteLength(JSON.stringify(more)) <= room) results = more;
+  }
+  return results;
+}
+
+/** Of one step that holds too much, the others are worth having all the same. */
+function readable(json: string | null): JsonRecord {
+  try {
+    return recordOf(recordedOutput(json));
+  } catch {
+    return {};
+  }
 }
 
 function recordedOutput(json: string | null): unknown {

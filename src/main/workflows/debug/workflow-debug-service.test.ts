@@ -209,6 +209,12 @@ it('captures the last attempt of exactly this step, without credentials', () => 
     results: {},
     pinnedOutput: { from: 'each [1/2] › first' },
   });
+  // What earlier steps had given comes along, so that the step can be run again.
+  run('TK4', ['first', 'last']);
+  expect(capture(workflow, 'last', 'TK4')).toMatchObject({
+    results: { from: 'first' },
+    pinnedOutput: { from: 'last' },
+  });
   expect(() => capture(workflow, 'first', 'TK2')).toThrow('has no recorded data');
   expect(() => capture({ ...workflow, id: 'other' }, 'first', 'TK1')).toThrow('does not belong');
   expect(() => history(workflow, 'gone')).toThrow('Workflow step not found: gone');
