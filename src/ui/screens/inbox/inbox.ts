@@ -140,7 +140,7 @@ export default class InboxComponent {
     ignoreSecondClick();
     this.retrying.update((ids) => new Set(ids).add(id));
     await this.toasts.orTell('Task Not Restarted', async () => {
-      if (!(await this.startOver.isSure(id))) return;
+      if (!(await this.startOver.isSure({ id }))) return;
       await this.tasks.retry(id);
       this.toasts.success('Task Restarted');
     });

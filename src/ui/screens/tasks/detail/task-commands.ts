@@ -29,10 +29,10 @@ export class TaskCommands {
   readonly folderError = signal('');
 
   /** Runs the task again, without a mode in the way that is sound for it. */
-  async recover({ id }: Task, mode?: TaskRetryMode): Promise<void> {
+  async recover(task: Task, mode?: TaskRetryMode): Promise<void> {
     await this.toasts.once(this.recoveryBusy, 'Task Not Restarted', async () => {
-      if (!(await this.startOver.isSure(id, mode))) return;
-      await this.store.retry(id, mode);
+      if (!(await this.startOver.isSure(task, mode))) return;
+      await this.store.retry(task.id, mode);
       this.toasts.success('Task Restarted', 'Its steps appear here as they run.');
     });
   }

@@ -61,6 +61,19 @@ describe('TaskDetailComponent', () => {
     expect(bridge.payloadsOf('workflow:approveStep')).toEqual([{ taskId: 'B', workItemId: 'B' }]);
   });
 
+  it('repeats finished work only after a yes', async () => {
+    tasks['A'] = task('A', { status: 'COMPLETED' });
+    bridge.answer('task:retry', () => tasks['A']);
+    const { button } = await open('A');
+    const question = () => document.querySelector('.cdk-dialog-container, cdk-dialog-container');
+    button('Recover')?.click();
+    await vi.waitFor(() => expect(question()?.textContent).toContain('repeat what they did'));
+    expect(bridge.payloadsOf('task:retry')).toEqual([]);
+    const buttons = [...(question()?.querySelectorAll('button') ?? [])];
+    buttons.find(({ textContent }) => textContent.includes('Run again'))?.click();
+    await vi.waitFor(() => expect(bridge.payloadsOf('task:retry')).toEqual([{ id: 'A' }]));
+  });
+
   it('counts down to the end of an approval, and then says no time at all', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
     const { fixture, element } = await open('A');

@@ -8,20 +8,34 @@ import { counted } from '#shared/text/counted';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IpcClient } from '../../../services/ipc-client';
 
-/** Asks before a new run of a task deletes what was done in its workspace. */
+/** Asks before a new run of a task repeats what is done, or deletes what was done in its workspace. */
 @Service()
 export class StartOver {
   private readonly ipc = inject(IpcClient);
   private readonly confirmations = inject(ConfirmService);
   private readonly dialog = inject(Dialog);
 
-  async isSure(id: string, mode?: TaskRetryMode): Promise<boolean> {
+  async isSure(
+    { id, status }: Pick<Task, 'id'> & Partial<Pick<Task, 'status'>>,
+    mode?: TaskRetryMode,
+  ): Promise<boolean> {
     const { files, commits } = await this.ipc.invoke(IPC.task.workAtRisk, { id, mode });
-    if (files + commits === 0) return true;
+    const repeats =
+      status === 'COMPLETED'
+        ? 'This task has finished. Its steps repeat what they did outside of Orvane, such as messages, requests and changes to data.'
+        : '';
+    if (files + commits === 0) {
+      if (!repeats) return true;
+      return this.confirmations.confirm({
+        title: 'Run the whole task again?',
+        message: repeats,
+        confirmText: 'Run again',
+      });
+    }
     const work = [files && counted(files, 'changed file'), commits && counted(commits, 'commit')];
     return this.confirmations.confirm({
       title: 'Start over without the work in this workspace?',
-      message: `The new run clones the repository again. That deletes ${work.filter(Boolean).join(' and ')} that exist only here.`,
+      message: `${repeats && `${repeats} `}The new run clones the repository again. That deletes ${work.filter(Boolean).join(' and ')} that exist only here.`,
       confirmText: 'Delete and start over',
       danger: true,
       other: { text: 'Continue in workspace', run: () => void this.continueInstead(id) },

@@ -135,7 +135,7 @@ export class TaskEditDialogComponent {
     this.busy.set(retry ? 'retry' : 'save');
     this.error.set('');
     try {
-      if (retry && !(await this.startOver.isSure(this.task.id))) return this.busy.set(null);
+      if (retry && !(await this.startOver.isSure({ id: this.task.id }))) return this.busy.set(null);
       const prompt = (await this.prompt().expandedPrompt()) || null;
       const patch = { name: name.trim(), workflowId, prompt, providerId, model };
       if (retry) await this.store.updateAndRetry(this.task.id, patch);

@@ -90,7 +90,7 @@ export class RowActions implements RecordActions<TaskRow> {
         icon: 'retry',
         run: () =>
           this.toasts.orTell('Task Not Restarted', async () => {
-            if (await this.startOver.isSure(id)) await this.tasks.retry(id);
+            if (await this.startOver.isSure(task)) await this.tasks.retry(id);
           }),
       },
     ];
