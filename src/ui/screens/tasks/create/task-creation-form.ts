@@ -1,3 +1,4 @@
+import { Dialog } from '@angular/cdk/dialog';
 import {
   Component,
   DestroyRef,
@@ -11,12 +12,16 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import type { AppDefinition } from '#shared/records/app';
+
 import { IconComponent } from '../../../kit/icon/icon';
 import { formatShortcutLabel } from '../../../kit/keyboard/platform';
 import { SelectComponent } from '../../../kit/select/select';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { TabDirective, TabsDirective } from '../../../kit/tabs/tabs';
+import { AppStore } from '../../../services/app-store';
 import { WorkflowStore } from '../../../services/workflow-store';
+import { openAppRunDialog } from '../../apps/run/open-app-run-dialog';
 import { NameFieldComponent } from '../fields/name-field';
 import { PromptFieldComponent } from '../fields/prompt-field';
 import { ProjectFolderComponent } from '../folders/project-folder';
@@ -53,6 +58,8 @@ import { workflowOptions } from './workflow-options';
 export class TaskCreationFormComponent {
   protected readonly creation = inject(TaskCreation);
   private readonly workflows = inject(WorkflowStore);
+  private readonly apps = inject(AppStore);
+  private readonly dialog = inject(Dialog);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -70,6 +77,12 @@ export class TaskCreationFormComponent {
     const direct = { value: '', label: 'Run my prompt directly' };
     return this.isScheduled() ? options : [direct, ...options];
   });
+  /** Whose form gives the chosen workflow its values. */
+  protected readonly app = computed(() => {
+    const { workflowId } = this.values();
+    const apps = this.apps.apps().filter((app) => app.enabled && app.workflowId === workflowId);
+    return workflowId ? apps.find(({ formFields }) => formFields.length > 0) : undefined;
+  });
   protected readonly submitLabel = computed(() => {
     if (this.creation.submitting()) return 'Creating…';
     return this.isScheduled() ? 'Add Scheduled Task' : 'Create & Queue';
@@ -82,6 +95,11 @@ export class TaskCreationFormComponent {
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     });
     afterNextRender(() => this.focus());
+    this.apps.load().catch(() => undefined);
+  }
+
+  protected async fillIn(app: AppDefinition): Promise<void> {
+    await openAppRunDialog(this.dialog, app);
   }
 
   /** Begins with the name: what is typed next is the wish. */
