@@ -38,7 +38,11 @@ import type { EdgeDrawing } from './edge-drawing';
           [attr.d]="drawing.d"
           [class]="drawing.edge.kind ?? 'flow'"
           marker-start="url(#canvas-port)"
-          [attr.marker-end]="'url(#canvas-arrow-' + (drawing.edge.kind ?? 'flow') + ')'"
+          [attr.marker-end]="
+            drawing.edge.kind === 'beside'
+              ? null
+              : 'url(#canvas-arrow-' + (drawing.edge.kind ?? 'flow') + ')'
+          "
         />
       }
     }
@@ -55,8 +59,11 @@ import type { EdgeDrawing } from './edge-drawing';
       stroke-width: 1.75;
     }
 
-    :host > .flow {
+    :host > :is(.flow, .beside) {
       stroke: var(--qx-border-strong);
+    }
+
+    :host > .flow {
       stroke-dasharray: 3 3;
     }
 

@@ -12,7 +12,7 @@ import { StepActions } from './step-actions';
   imports: [IconComponent],
   host: {
     '[class.is-first]': 'isEmpty()',
-    '[class.is-dependency]': 'drawing().edge.kind',
+    '[class.is-dependency]': "drawing().edge.kind === 'dependency'",
     '[style.left.px]': 'drawing().controls.x',
     '[style.top.px]': 'drawing().controls.y',
     '(pointerdown)': '$event.stopPropagation()',

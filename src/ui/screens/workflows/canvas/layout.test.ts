@@ -104,6 +104,17 @@ describe('calculateLayout', () => {
     ]);
   });
 
+  it('draws no arrows between steps that run side by side', () => {
+    const workflow = sampleWorkflow([log('a'), log('b')], { executionMode: 'PARALLEL' });
+    const { edges } = calculateLayout(workflow, wide);
+    expect(edges.map(({ targetId, kind }) => [targetId, kind])).toEqual([
+      ['a', undefined],
+      ['b', 'beside'],
+      ['complete', undefined],
+    ]);
+    expect(layoutKey(workflow, wide)).not.toBe(layoutKey(sampleWorkflow(workflow.steps), wide));
+  });
+
   it('draws dependencies between the steps of the workflow itself', () => {
     const fork = control('CONDITION', lane('yes', [log('nested')]), lane('else'));
     const last = log('last', { dependsOn: ['a', 'nested', 'gone'] });

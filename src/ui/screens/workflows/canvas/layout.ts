@@ -18,8 +18,8 @@ export interface LayoutNode {
 export interface LayoutEdge {
   readonly sourceId: string;
   readonly targetId: string;
-  /** What follows what, unless it says otherwise. */
-  readonly kind?: 'dependency';
+  /** What follows what, unless it says otherwise. Steps beside each other do not wait for one another. */
+  readonly kind?: 'dependency' | 'beside';
   readonly branchLabel?: string;
   /** The lane that the edge leads into; the loop's id and `LOOP_BODY` for a loop's body. */
   readonly branchId?: string;
@@ -63,6 +63,7 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
   const joins: LayoutEdge[] = [];
   /** Where the next card of each column goes. */
   const cursors = columns.map(() => TOP);
+  const runsTogether = workflow.executionMode !== 'SEQUENTIAL';
   const below = (column: number) => cursors[column] ?? TOP;
 
   const place = (node: Omit<LayoutNode, 'x' | 'y'>, column: number, minY: number) => {
@@ -77,6 +78,7 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
     column: number,
     minY: number,
     followOn: string,
+    together: boolean,
   ) => {
     for (const [index, step] of steps.entries()) {
       const successor = steps[index + 1]?.id ?? followOn;
@@ -87,16 +89,19 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
       const inside = innerLists(step, column);
       for (const { steps: inner, column: lane, ...edge } of inside) {
         edges.push({ sourceId: step.id, targetId: inner[0]?.id ?? successor, ...edge });
-        placeList(inner, lane, y, successor);
+        const isLane = isControlType(step.type) && step.type !== 'ERROR_HANDLER';
+        placeList(inner, lane, y, successor, isLane && runsTogether);
       }
       const isContainer = inside.length > 0 || isControlType(step.type);
-      (isContainer ? joins : edges).push({ sourceId: step.id, targetId: successor });
+      const isBeside = together && index < steps.length - 1 && !isContainer;
+      const edge = { sourceId: step.id, targetId: successor };
+      (isContainer ? joins : edges).push(isBeside ? { ...edge, kind: 'beside' } : edge);
     }
   };
 
   place({ id: TRIGGER, type: 'trigger', ...TRIGGER_SIZE }, 0, TOP);
   edges.push({ sourceId: TRIGGER, targetId: workflow.steps[0]?.id ?? COMPLETE });
-  placeList(workflow.steps, 1, TOP, COMPLETE);
+  placeList(workflow.steps, 1, TOP, COMPLETE, runsTogether);
   const end = {
     id: COMPLETE,
     type: 'complete',
@@ -110,6 +115,7 @@ export function calculateLayout(workflow: WorkflowDefinition | null, view: Layou
 /** Tells layouts apart: while it stays the same, so does the layout. */
 export function layoutKey(workflow: WorkflowDefinition | null, view: LayoutView): string {
   const parts: (string | number)[] = [view.viewportWidth, view.viewportHeight];
+  parts.push(workflow?.executionMode ?? '');
   const walk = (steps: readonly WorkflowStep[]) => {
     for (const { id, order, dependsOn, branches, loopBody } of steps) {
       const isOpen = id === view.expandedId;

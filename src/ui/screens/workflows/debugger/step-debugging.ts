@@ -9,7 +9,6 @@ import type {
   WorkflowDebugRun,
 } from '#shared/records/workflow-debug';
 import { STEPS } from '#shared/steps/steps';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
 import { type JsonRecord, isRecord, parseJson } from '#shared/workflow/json-value';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -19,6 +18,7 @@ import { LatestRequest } from '../../../services/latest-request';
 import { ToastService } from '../../../services/toast';
 import { compareDebugOutputs } from './compare-outputs';
 import { flattenStepsWithDepth } from './debug-steps';
+import type { DebuggerData } from './open-debugger';
 import {
   FIXTURE_PARTS,
   type FixtureData,
@@ -39,9 +39,10 @@ export class StepDebugging {
   private readonly confirm = inject(ConfirmService);
   private readonly historyRequest = new LatestRequest();
 
-  readonly workflow = inject<WorkflowDefinition>(DIALOG_DATA);
+  private readonly opened = inject<DebuggerData>(DIALOG_DATA);
+  readonly workflow = this.opened.workflow;
   readonly steps = flattenStepsWithDepth(this.workflow);
-  readonly selectedStepId = signal(this.steps[0]?.step.id ?? '');
+  readonly selectedStepId = signal(this.opened.stepId ?? this.steps[0]?.step.id ?? '');
   private readonly fixtures = signal<WorkflowDebugFixtures>({});
   readonly history = signal<readonly WorkflowDebugRun[]>([]);
   readonly loading = signal(true);

@@ -3,7 +3,7 @@ import { stepObstacles } from '#shared/workflow/run-obstacles';
 import { validateWorkflowStepInputs } from '#shared/workflow/workflow-schema';
 
 import { isControlType } from '../editing/step-lifecycle';
-import { contractFor } from '../variables/step-contract';
+import { contractFor, usualReads } from '../variables/step-contract';
 import { variablesForStep } from '../variables/step-variables';
 
 export type DryRunStatus = 'pass' | 'warn' | 'fail';
@@ -48,7 +48,8 @@ export function checkStep(step: WorkflowStep, setting: StepSetting): DryRunResul
   if (agent.status === 'error') errors.push(agent.hint);
   const warnings = [
     ...(agent.status === 'warning' ? [agent.hint] : []),
-    ...reads
+    ...usualReads(step.type)
+      .map(({ token }) => token)
       .filter((token) => !isWholeNamespace(token) && !isAvailable(token, available))
       .map(
         (token) =>

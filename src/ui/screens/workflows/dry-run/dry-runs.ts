@@ -20,6 +20,8 @@ export interface PreviewResult {
   readonly logs?: readonly string[];
   /** The results that the step changed, after a run. */
   readonly outputs?: JsonRecord;
+  /** The step reaches outside, which only the debugger lets it do. */
+  readonly isBlocked?: boolean;
 }
 
 /** Everything that was tried with one step. */
@@ -173,7 +175,7 @@ export class DryRuns {
 function previewOf(answer: WorkflowDebugPreview): PreviewResult {
   const { status, outputs, logs, durationMs, error } = answer;
   const summaries = {
-    blocked: 'This external step requires confirmed live execution in the Workflow Debugger.',
+    blocked: 'This step reaches outside of Orvane. The debugger runs it once you confirm that.',
     failed: `Execution failed: ${error || 'Unknown error'}`,
     succeeded: `Partial execution completed safely in ${durationMs} ms.`,
   };
@@ -183,5 +185,6 @@ function previewOf(answer: WorkflowDebugPreview): PreviewResult {
     outputText: JSON.stringify(outputs, null, 2),
     logs,
     outputs,
+    isBlocked: status === 'blocked',
   };
 }

@@ -1,3 +1,4 @@
+import { Dialog } from '@angular/cdk/dialog';
 import {
   Component,
   type ElementRef,
@@ -14,7 +15,9 @@ import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import type { IconName } from '../../../kit/icon/icons';
 import { CanvasView } from '../canvas/canvas-view';
+import { openDebuggerDialog } from '../debugger/open-debugger';
 import { numberOf } from '../editing/step-lists';
+import { WorkflowEditing } from '../editing/workflow-editing';
 import type { DryRunStatus } from './check-step';
 import { DryRuns } from './dry-runs';
 
@@ -35,6 +38,8 @@ const LOOKS: Readonly<Record<DryRunStatus, { badge: string; icon: IconName; tone
 export class StepDryRunComponent {
   protected readonly dryRuns = inject(DryRuns);
   private readonly view = inject(CanvasView);
+  private readonly editing = inject(WorkflowEditing);
+  private readonly dialog = inject(Dialog);
   private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
   private readonly outcome = viewChild<ElementRef<HTMLElement>>('outcome');
 
@@ -65,6 +70,11 @@ export class StepDryRunComponent {
     const running = this.dryRuns.runPartialPreview(this.step());
     if (this.dryRun()?.status === 'fail') this.body().nativeElement.scrollTop = 0;
     await running;
+  }
+
+  protected async debug(): Promise<void> {
+    const workflow = this.editing.workflow();
+    if (workflow) await openDebuggerDialog(this.dialog, workflow, this.step().id);
   }
 
   protected close(): void {

@@ -94,10 +94,17 @@ export default class WorkflowEditorComponent {
   protected readonly open = inject(OpenWorkflow);
   protected readonly opening = inject(WorkflowOpening);
   protected readonly saving = inject(WorkflowSaving);
+  private readonly readiness = inject(Readiness);
   private readonly variables = inject(VariablesDraft);
   private readonly contract = inject(ContractDraft);
   private readonly secrets = inject(WorkflowSecrets);
 
+  private readonly canRun = computed(
+    () =>
+      this.open.validation()?.valid !== false &&
+      this.readiness.blockingAgentReadinessIssues().length === 0 &&
+      this.open.model()?.steps.length !== 0,
+  );
   protected readonly tabs = computed(() => [
     { id: 'details' as const, label: 'Details', count: null },
     {
@@ -106,7 +113,11 @@ export default class WorkflowEditorComponent {
       count: this.variables.variableEntries().length,
     },
     { id: 'contract' as const, label: 'Contract', count: this.contract.fieldCount() },
-    { id: 'steps' as const, label: 'Steps', count: this.open.model()?.steps.length ?? 0 },
+    {
+      id: 'steps' as const,
+      label: 'Steps',
+      count: this.canRun() ? (this.open.model()?.steps.length ?? 0) : 'Draft',
+    },
     { id: 'secrets' as const, label: 'Security', count: this.secrets.workflowSecrets().length },
   ]);
 

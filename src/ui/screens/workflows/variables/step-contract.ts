@@ -1,5 +1,6 @@
 import type { StepType } from '#shared/step-types';
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { collectStepInputResultRefs } from '#shared/workflow/result-references';
 import { stepResultKeys } from '#shared/workflow/step-result-keys';
 
 import { isControlType } from '../editing/step-lifecycle';
@@ -18,12 +19,20 @@ const contracts = new WeakMap<WorkflowStep, StepDataContract>();
 export function contractFor(step: WorkflowStep): StepDataContract {
   const known = contracts.get(step);
   if (known) return known;
-  const contract = { reads: readsOf(step.type), produces: resultsOf(step) };
+  const contract = { reads: readsOf(step), produces: resultsOf(step) };
   contracts.set(step, contract);
   return contract;
 }
 
-function readsOf(type: StepType): VariableItem[] {
+/** What steps of this type read, and the results that this one names. */
+function readsOf(step: WorkflowStep): VariableItem[] {
+  const usual = usualReads(step.type);
+  const tokens = collectStepInputResultRefs(step).map(({ reference }) => `results.${reference}`);
+  const named = [...new Set(tokens)].filter((name) => !usual.some(({ token }) => token === name));
+  return [...usual, ...named.map((token) => variableItem(token, 'Named in its settings'))];
+}
+
+export function usualReads(type: StepType): VariableItem[] {
   const { reads = '', furtherReads = {} } = stepMeta(type);
   const hints = new Map<string, string>();
   for (const [tokens, hint] of [

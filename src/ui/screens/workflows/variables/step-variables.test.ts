@@ -83,6 +83,16 @@ describe('the contract of a step', () => {
     expect(titleOf('LOOP_STEPS')).toMatch(/\nLoop body: 0 step\(s\)$/);
   });
 
+  it('has the results that the texts of a step name, each once', () => {
+    const body = '{{ results.user.name }}: {{ results.total }}';
+    const step = sampleStep('s', 'LOG_OUTPUT', { message: body, title: '{{ results.total }}' });
+    const tokens = contractFor(step).reads.map(({ token }) => token);
+    expect(tokens.filter((token) => token.startsWith('results.'))).toEqual([
+      'results.user.name',
+      'results.total',
+    ]);
+  });
+
   it('is worked out once for each state of a step', () => {
     const step = set('total');
     expect(contractFor(step)).toBe(contractFor(step));

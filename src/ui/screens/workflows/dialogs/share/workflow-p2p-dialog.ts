@@ -2,7 +2,7 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, ElementRef, afterNextRender, inject, signal } from '@angular/core';
 
 import { holdsTypedKeys } from '#shared/redaction/marked-keys';
-import type { WorkflowDefinition } from '#shared/workflow/definition';
+import type { WorkflowDefinition, WorkflowStep } from '#shared/workflow/definition';
 import { allSteps } from '#shared/workflow/step-tree';
 
 import { IconComponent } from '../../../../kit/icon/icon';
@@ -41,6 +41,9 @@ export class WorkflowP2pDialogComponent {
   /** The names of the steps that hold keys, which the other person will read. */
   protected readonly stepsWithKeys = signal<readonly string[]>([]);
 
+  /** The names of the steps that call other workflows, which the other person does not get. */
+  protected readonly calls = signal<readonly string[]>([]);
+
   protected readonly myPublicKey = signal('');
   protected readonly loadingKey = signal(true);
   protected readonly importPayload = signal('');
@@ -49,7 +52,7 @@ export class WorkflowP2pDialogComponent {
 
   constructor() {
     void this.loadKey();
-    void this.findTypedKeys();
+    void this.lookInside();
     const dialog = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // Where the user pastes what the other one sent.
     afterNextRender(() => dialog.querySelector<HTMLElement>('textarea:not([readonly])')?.focus());
@@ -110,12 +113,14 @@ export class WorkflowP2pDialogComponent {
     this.dialog.close(workflow);
   }
 
-  private async findTypedKeys(): Promise<void> {
+  private async lookInside(): Promise<void> {
     const { workflowId } = this.data;
     const workflow = workflowId && (await this.store.get(workflowId).catch(() => null));
     if (!workflow) return;
-    const found = allSteps(workflow.steps).filter(({ inputs }) => holdsTypedKeys(inputs));
-    this.stepsWithKeys.set(found.map(({ name }) => name));
+    const steps = allSteps(workflow.steps);
+    const named = (found: readonly WorkflowStep[]) => found.map(({ name }) => name);
+    this.stepsWithKeys.set(named(steps.filter(({ inputs }) => holdsTypedKeys(inputs))));
+    this.calls.set(named(steps.filter(({ type }) => type === 'SUB_WORKFLOW')));
   }
 
   private async loadKey(): Promise<void> {
