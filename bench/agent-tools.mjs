@@ -17,7 +17,7 @@ const options = { bundle: true, platform: 'node', format: 'esm', outdir: folder 
 await build({
   ...options,
   entryPoints: {
-    scans: source('main/agents/tools/folder-scans.ts'),
+    scans: source('main/workspaces/files/folder-scans.ts'),
     'dist/app/workers/scan': source('workers/scan/entry.ts'),
   },
 });
