@@ -1,4 +1,9 @@
-import { hideValue, isHiddenValue, isTypedSecret } from '#shared/connectors/secret-values';
+import {
+  askAgainFor,
+  hideValue,
+  isHiddenValue,
+  isTypedSecret,
+} from '#shared/connectors/secret-values';
 import type { ExtraHeader, ProviderConfig, StoredProvider } from '#shared/records/provider';
 
 import { keyRefusal } from './key-origin';
@@ -24,6 +29,6 @@ export function withKeptHeaders(
     const key = header.key.trim();
     const own = stored?.extraHeaders.find((known) => known.key === key);
     if (stored && own && !keyRefusal(stored.baseUrl, baseUrl)) return own;
-    throw new Error(`Enter the value of "${key}" again. The stored one belongs elsewhere.`);
+    throw new Error(askAgainFor(key));
   });
 }

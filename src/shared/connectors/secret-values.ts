@@ -71,6 +71,10 @@ export const hideValue = (value: string): string => (isEntered(value) ? HIDDEN :
 /** Whether a value came back from a window as it was shown there. */
 export const isHiddenValue = (value: string): boolean => value.includes(HIDDEN);
 
+/** What the user reads when the stored secret may not go where the change would send it. */
+export const askAgainFor = (name: string): string =>
+  `Enter the value of "${name}" again. The stored one belongs elsewhere.`;
+
 export const hiddenPair = ({ headers, endpoints }: RequestParts): ApiParameter | undefined =>
   [
     ...headers,

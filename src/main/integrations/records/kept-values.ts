@@ -1,5 +1,10 @@
 import { movesElsewhere } from '#shared/connectors/moves-elsewhere';
-import { hiddenPair, isHiddenValue, withSecretValues } from '#shared/connectors/secret-values';
+import {
+  askAgainFor,
+  hiddenPair,
+  isHiddenValue,
+  withSecretValues,
+} from '#shared/connectors/secret-values';
 
 import type { StoredApiIntegration } from '../../database/repos/api-integration-repo';
 import type { ApiIntegrationChange } from './integration-change';
@@ -17,7 +22,6 @@ export function withKeptValues(
   const isAtHome = stored && !movesElsewhere(stored.baseUrl, change.baseUrl);
   const parts = isAtHome ? withSecretValues(given, stored, isHiddenValue) : given;
   const lost = hiddenPair(parts);
-  if (lost)
-    throw new Error(`Enter the value of "${lost.key}" again. The stored one belongs elsewhere.`);
+  if (lost) throw new Error(askAgainFor(lost.key));
   return { ...change, ...parts };
 }

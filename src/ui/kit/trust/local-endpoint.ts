@@ -1,14 +1,13 @@
 import { DEFAULT_BASE_URLS } from '#shared/ai/provider-defaults';
+import { isLoopbackHost } from '#shared/network/hosts';
 import type { ProviderConfig } from '#shared/records/provider';
-
-const LOCAL_HOST = /^(localhost|.+\.localhost|127\.\d+\.\d+\.\d+|0\.0\.0\.0|\[::1?\])$/;
 
 /** Whether what is sent to the address stays on this computer. No address means no network. */
 export function isLocalEndpoint(address?: string | null): boolean {
   const text = address?.trim().toLowerCase();
   if (!text || /^(file|local):\/\//.test(text)) return true;
   const url = URL.parse(text.includes('://') ? text : `http://${text}`);
-  return url !== null && LOCAL_HOST.test(url.hostname);
+  return url !== null && isLoopbackHost(url.hostname);
 }
 
 /** Where a provider's requests go. */
