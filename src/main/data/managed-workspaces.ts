@@ -2,14 +2,14 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 
+import { counted } from '#shared/text/counted';
+
 import { createLogger } from '../core/logger';
 import { profileService } from '../core/profiles';
 import { getRawDb } from '../database/client';
 import { projectRepo } from '../database/repos/project-repo';
 import { scheduleRepo } from '../database/repos/schedule-repo';
 import { resolveWithin } from '../security/path-guard';
-import { counted } from '#shared/text/counted';
-
 import { isSameOrInside } from '../workspaces/files/entry-operations';
 
 const log = createLogger('data-clearing');

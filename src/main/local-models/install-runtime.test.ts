@@ -4,10 +4,10 @@ import { join } from 'node:path';
 
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
-import { startPublisher, type Publisher } from '../../../tests/peers/local-runtime/publisher';
-import { trustLocalServers } from '../../../tests/peers/trust-local-servers';
 import type { OllamaRuntimeProgress } from '#shared/records/local-model';
 
+import { startPublisher, type Publisher } from '../../../tests/peers/local-runtime/publisher';
+import { trustLocalServers } from '../../../tests/peers/trust-local-servers';
 import { getAppPaths } from '../core/paths';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { cancelRuntimeInstall, installOllamaRuntime } from './install-runtime';

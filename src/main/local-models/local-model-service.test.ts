@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 
-import { startModelServer, type ModelServer } from '../../../tests/peers/model-server/model-server';
 import { IPC_EVENTS } from '#shared/channels';
 
+import { startModelServer, type ModelServer } from '../../../tests/peers/model-server/model-server';
 import { eventBus } from '../core/event-bus';
 import { useTemporaryDatabase } from '../database/database.fixture';
 import { providerRepo } from '../database/repos/provider-repo';

@@ -3,8 +3,9 @@ import { join } from 'node:path';
 
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
-import { startCloudServer } from '../../../tests/peers/cloud/cloud-server';
 import { IPC_EVENTS } from '#shared/channels';
+
+import { startCloudServer } from '../../../tests/peers/cloud/cloud-server';
 import { installDesktop } from '../../desktop/desktop';
 import { createFakeDesktop } from '../../desktop/fake-desktop';
 import { accountIdentity } from '../core/account';

@@ -19,7 +19,10 @@ export type FailureNotice = string | ((error: unknown) => unknown);
 
 const MOST_TOASTS = 5;
 
-/** Short notices in the corner of the window. Each goes by itself: what went wrong or leads somewhere after 9 s, others after 5 s. */
+/**
+ * Short notices in the corner of the window. Each goes by itself: what went wrong or leads somewhere
+ * after 9 s, others after 5 s.
+ */
 @Service()
 export class ToastService {
   private readonly shown = signal<readonly Toast[]>([]);

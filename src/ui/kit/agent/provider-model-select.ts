@@ -14,6 +14,12 @@ import { RouterLink } from '@angular/router';
 
 import { defaultProviderModel, providerModelsDefaultFirst } from '#shared/ai/model-capabilities';
 import { providerLabel } from '#shared/ai/provider-label';
+import {
+  type BuildHistoryEntry,
+  type BuildSuitability,
+  type SuitabilityLevel,
+  assessModelBuildSuitability,
+} from '#shared/projects/build-suitability';
 import type { AgentPurpose } from '#shared/records/provider';
 
 import { IconComponent } from '../icon/icon';
@@ -27,12 +33,6 @@ import {
   providerIsReady,
   providersReadyFor,
 } from './agent-providers';
-import {
-  type BuildHistoryEntry,
-  type BuildSuitability,
-  type SuitabilityLevel,
-  assessModelBuildSuitability,
-} from '#shared/projects/build-suitability';
 
 type Readiness = 'ok' | 'none' | 'no-key' | 'none-matching' | 'no-model';
 

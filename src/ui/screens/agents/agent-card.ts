@@ -1,5 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
+import { counted } from '#shared/text/counted';
+
 import { runningDuration } from '../../kit/activity/durations';
 import { activeOrFirstProvider } from '../../kit/agent/agent-providers';
 import { IconComponent } from '../../kit/icon/icon';
@@ -8,9 +11,6 @@ import { type Agent, authText, protocolOf } from './agent-texts';
 import { AgentUsageComponent } from './agent-usage';
 import { AgentView } from './agent-view';
 import { AgentModelsComponent } from './models/agent-models';
-import { providerLabel } from '#shared/ai/provider-label';
-import { counted } from '#shared/text/counted';
-
 import { TestResultComponent } from './test-result';
 
 /** One agent: its connection, models and work, and what can be done with it. */

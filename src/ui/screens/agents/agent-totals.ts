@@ -1,9 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
 
-import { AgentActions } from './agent-actions';
-import { formatTokens } from './agent-texts';
 import { counted } from '#shared/text/counted';
 
+import { AgentActions } from './agent-actions';
+import { formatTokens } from './agent-texts';
 import { AgentView } from './agent-view';
 
 /** What all agents did together, as far as they did anything. */

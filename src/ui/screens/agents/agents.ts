@@ -11,6 +11,8 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 
+import { counted } from '#shared/text/counted';
+
 import { CollectionCardsComponent } from '../../kit/collection/collection-cards';
 import { CollectionStateComponent } from '../../kit/collection/collection-state';
 import { RefreshButtonComponent } from '../../kit/collection/refresh-button';
@@ -32,8 +34,6 @@ import { AgentDraft } from './editor/agent-draft';
 import { AgentEditor } from './editor/agent-editor';
 import { DraftModels } from './editor/draft-models';
 import { DraftTest } from './editor/draft-test';
-import { counted } from '#shared/text/counted';
-
 import { StoredClassification } from './models/stored-classification';
 
 /** The AI agents: what they did, whether they answer, and how they are set up. */

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { timeAgo } from '../../kit/time/moment-text';
 import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
 
+import { timeAgo } from '../../kit/time/moment-text';
 import { installFakeBridge } from '../../services/window-bridge.fixture';
 import { windowProviders } from '../../shell/window-providers';
 import HomeComponent from './home';

@@ -1,6 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../kit/icon/icon';
 import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
@@ -14,8 +16,6 @@ import { primaryIntents } from './intents';
 import { RecentActivityComponent } from './recent-activity';
 import { StatCardComponent } from './stat-card';
 import { statsOf, workspaceLinksOf } from './stats';
-import { counted } from '#shared/text/counted';
-
 import { HomeHealthComponent } from './system-health';
 
 /** Where the user starts: what can be done, what needs them, and what happened lately. */

@@ -10,6 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { MARKETPLACE_ITEM_TYPES, type MarketplaceItemType } from '#shared/records/marketplace';
+
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
 import { formatShortcutLabel } from '../../kit/keyboard/platform';
@@ -25,7 +27,6 @@ import { SelectComponent } from '../../kit/select/select';
 import type { SelectOption } from '../../kit/select/select-option';
 import { type Chip, ChipRowComponent } from '../../kit/small/chip-row';
 import { SearchFieldComponent } from '../../kit/small/search-field';
-import { MARKETPLACE_ITEM_TYPES, type MarketplaceItemType } from '#shared/records/marketplace';
 import { ItemVisits } from './item-visits';
 import { announceUpdates } from './announce-updates';
 

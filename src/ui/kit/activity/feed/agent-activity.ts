@@ -10,6 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { AgentActivityStore } from '../../../services/agent-activity-store';
 import type { ActivityItem } from '../../../services/live-agent-run';
 import { IconComponent } from '../../icon/icon';
@@ -19,8 +21,6 @@ import { runningDuration } from '../durations';
 import { ActivityRowComponent } from './activity-row';
 import { activityStatus, quietNote, runningCommand } from './activity-status';
 import { opensByItself } from './item-presentation';
-import { counted } from '#shared/text/counted';
-
 import { streamedThought } from './streamed-thought';
 
 /** So near to the end of the list, the reader wants to see what comes. */

@@ -1,9 +1,9 @@
 import { Component, computed, input } from '@angular/core';
 
-import type { AgentCommand } from '../../../services/live-agent-run';
-import { runningDuration } from '../durations';
 import { counted } from '#shared/text/counted';
 
+import type { AgentCommand } from '../../../services/live-agent-run';
+import { runningDuration } from '../durations';
 import { outputLines } from './output-lines';
 
 /** A command line with the end of its output, while it runs and afterwards. */

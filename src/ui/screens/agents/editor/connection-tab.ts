@@ -1,13 +1,14 @@
 import { Component, afterNextRender, computed, inject, viewChild } from '@angular/core';
 
+import { MODEL_CAPABILITY_SHORT_LABELS } from '#shared/ai/model-capabilities';
+import { ProviderPresets } from '#shared/ai/provider-presets';
+import type { ProviderApiProtocol } from '#shared/providers';
+
 import { IconComponent } from '../../../kit/icon/icon';
 import { SelectComponent } from '../../../kit/select/select';
 import type { SelectOption } from '../../../kit/select/select-option';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { ProviderStore } from '../../../services/provider-store';
-import { MODEL_CAPABILITY_SHORT_LABELS } from '#shared/ai/model-capabilities';
-import { ProviderPresets } from '#shared/ai/provider-presets';
-import type { ProviderApiProtocol } from '#shared/providers';
 import { TestResultComponent } from '../test-result';
 import { AgentDraft } from './agent-draft';
 import { AgentEditor } from './agent-editor';

@@ -1,12 +1,12 @@
 import { Component, inject } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../kit/icon/icon';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { ModelClassificationListComponent } from '../models/model-classification-list';
 import { AgentDraft } from './agent-draft';
-import { counted } from '#shared/text/counted';
-
 import { DraftModels } from './draft-models';
 
 /** What each model of the agent is for. */

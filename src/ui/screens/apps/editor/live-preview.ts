@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
-import { counted } from '#shared/text/counted';
-
 import { FormBuilder } from './form-builder';
 import { OpenApp } from './open-app';
 

@@ -2,6 +2,8 @@ import { Dialog } from '@angular/cdk/dialog';
 import { Injectable, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 
+import { counted } from '#shared/text/counted';
+
 import type { RunHistoryData } from '../../../kit/activity/history/run-history-dialog';
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
@@ -10,8 +12,6 @@ import { AppStore } from '../../../services/app-store';
 import { failureText } from '../../../services/failure-text';
 import { type FailureNotice, ToastService } from '../../../services/toast';
 import { AppListView } from './app-list-view';
-import { counted } from '#shared/text/counted';
-
 import type { ListedApp } from './listed-app';
 
 /** What the user can do with the apps of the list. */

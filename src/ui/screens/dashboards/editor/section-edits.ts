@@ -1,9 +1,9 @@
 import { Injectable, inject, signal } from '@angular/core';
 
-import { ConfirmService } from '../../../kit/confirm/confirm';
-import { moveSection, removeSection } from './layout-edits';
 import { counted } from '#shared/text/counted';
 
+import { ConfirmService } from '../../../kit/confirm/confirm';
+import { moveSection, removeSection } from './layout-edits';
 import { OpenDashboard } from './open-dashboard';
 
 /** What can be done with the sections of the open dashboard. */

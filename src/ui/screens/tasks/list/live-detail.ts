@@ -1,13 +1,13 @@
 import { formatDate } from '@angular/common';
 import { type Signal, computed, inject } from '@angular/core';
 
+import { startOf } from '#shared/text/start-of';
+
 import { AgentRequestService } from '../../../services/agent-requests';
 import { isLive } from '../../../services/task-list';
 import { TaskStore } from '../../../services/task-store';
 import { WorkflowStore } from '../../../services/workflow-store';
 import { describe } from '../schedules/schedule-rules';
-import { startOf } from '#shared/text/start-of';
-
 import type { TaskRow } from './task-row';
 
 /** Long prompts are cut where no line shows any more of them. */

@@ -9,6 +9,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { countFilters } from '../../../kit/collection/filters';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IconComponent } from '../../../kit/icon/icon';
@@ -18,8 +20,6 @@ import { ToastService } from '../../../services/toast';
 import { isSameFilters } from '../list/task-filters';
 import { TaskListView } from '../list/task-list-view';
 import type { SavedView } from './saved-view';
-import { counted } from '#shared/text/counted';
-
 import { TaskSavedViewsStore } from './saved-views-store';
 
 /** The user's own views of the list, each one click away. */

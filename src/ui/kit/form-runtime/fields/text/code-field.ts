@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { FieldErrorComponent } from '../../../small/field-error';
 import { IconComponent } from '../../../icon/icon';
 import { FieldDirective } from '../../field-control';
 import { FormSession } from '../../form-session';
-import { counted } from '#shared/text/counted';
-
 import { indentOf } from './indent';
 
 const MOST_CHARACTERS = 2_000_000;

@@ -1,9 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 
+import type { AppDefinition } from '#shared/records/app';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { SelectComponent } from '../../../../kit/select/select';
-import type { AppDefinition } from '#shared/records/app';
 import { AppStore } from '../../../../services/app-store';
 import { WorkflowStore } from '../../../../services/workflow-store';
 import type { AppDraft } from '../app-draft';

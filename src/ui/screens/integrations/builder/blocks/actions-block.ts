@@ -1,6 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import {
@@ -10,8 +12,6 @@ import {
   methodAllowsPagination,
 } from '../manifest/action';
 import { ActionFormComponent } from './action-form';
-import { counted } from '#shared/text/counted';
-
 import { ManifestListBlock } from './manifest-list-block';
 
 const PERMISSIONS = {

@@ -1,6 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../../kit/select/select';
@@ -13,8 +15,6 @@ import {
 } from '../manifest/advisory';
 import { optionsOf, severityLabel } from './labels';
 import { ManifestListBlock } from './manifest-list-block';
-import { counted } from '#shared/text/counted';
-
 import { TextFieldComponent } from './text-field';
 
 /** Warnings that reach everybody who installed an affected version. */

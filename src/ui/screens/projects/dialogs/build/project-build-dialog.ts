@@ -2,6 +2,9 @@ import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { providerLabel } from '#shared/ai/provider-label';
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { LoaderComponent } from '../../../../kit/small/loader';
@@ -9,9 +12,6 @@ import { BuildAgents } from '../build-agents';
 import type { ProjectBuildChoice, ProjectBuildDialogData } from '../project-dialogs';
 import { BuildAgentChoice } from './build-agent-choice';
 import { BuildAgentPanelComponent } from './build-agent-panel';
-import { providerLabel } from '#shared/ai/provider-label';
-import { counted } from '#shared/text/counted';
-
 import { MODE_WORDS, primaryActionLabel } from './build-words';
 
 /** Settles who builds a project, and with which files, before the build starts. */

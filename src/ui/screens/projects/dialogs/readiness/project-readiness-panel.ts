@@ -1,10 +1,10 @@
 import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { IconComponent } from '../../../../kit/icon/icon';
 import { LoaderComponent } from '../../../../kit/small/loader';
 import { ProjectReadinessModel } from './project-readiness-model';
-import { counted } from '#shared/text/counted';
-
 import { ReadinessFindingComponent } from './readiness-finding';
 
 /** What stands in the way of a build, and what can be done about each of it. */

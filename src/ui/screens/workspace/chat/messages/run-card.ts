@@ -1,5 +1,7 @@
 import { Component, computed, input, output, signal } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import { runDuration } from '../../../../kit/activity/durations';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { LoaderComponent } from '../../../../kit/small/loader';
@@ -11,8 +13,6 @@ import type { FileChange } from './file-change';
 import { RunAnswerComponent } from './run-answer';
 import { RunStepComponent } from './run-step';
 import { mainSteps, titleOf } from './run-steps';
-import { counted } from '#shared/text/counted';
-
 import { summaryOf } from './run-summary';
 
 /** What the agent does with one prompt, and what came of it. */

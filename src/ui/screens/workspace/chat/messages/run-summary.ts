@@ -1,7 +1,7 @@
-import type { VibeChatMessage } from '../vibe-chat';
-import { baseName } from '../../base-name';
 import { counted } from '#shared/text/counted';
 
+import type { VibeChatMessage } from '../vibe-chat';
+import { baseName } from '../../base-name';
 import type { FileChange } from './file-change';
 
 /** What a run that has ended says for itself: its answer, or why it stopped. */

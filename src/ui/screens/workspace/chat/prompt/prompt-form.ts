@@ -11,6 +11,8 @@ import {
   viewChild,
 } from '@angular/core';
 
+import type { SkillSummary } from '#shared/skills/skill-summary';
+
 import { APPROVAL_MODE_OPTIONS, type ApprovalMode } from '../../../../kit/agent/approval-modes';
 import { AgentChoiceComponent } from '../../../../kit/composer/agent-choice';
 import { AttachmentChipsComponent } from '../../../../kit/composer/attachments/attachment-chips';
@@ -29,7 +31,6 @@ import { ProviderStore } from '../../../../services/provider-store';
 import { baseName } from '../../base-name';
 import type { VibePrompt } from '../vibe-chat';
 import { SkillMenuComponent } from '../../../../kit/composer/skills/skill-menu';
-import type { SkillSummary } from '#shared/skills/skill-summary';
 
 const MODE_KEY = 'qx.vibe.approvalMode';
 /** What the agent takes at once, in characters. */

@@ -1,11 +1,11 @@
 import { Component, computed, input, linkedSignal, output } from '@angular/core';
 
+import { counted } from '#shared/text/counted';
+
 import type { ConflictBlock } from '../../../../kit/code-editor/text-marks';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { nextInTurn } from '../../../../kit/menu/arrow-keys';
-import { counted } from '#shared/text/counted';
-
 import type { ConflictSide } from './conflict-blocks';
 
 /** Leads through the merge conflicts of a text, and settles them one by one. */
