@@ -251,6 +251,13 @@ describe('qx-integrations', () => {
     ]);
   });
 
+  it('offers the import of a description where a new connector begins', async () => {
+    const { page, click } = await open({ new: 'api' });
+    await click('Import from spec');
+    const panel = await vi.waitFor(() => page.querySelector('qx-import-panel')!);
+    expect(panel.contains(document.activeElement)).toBe(true);
+  });
+
   it('sets up no sign-in that lacks something', async () => {
     apis = [api({ authType: 'oauth2' })];
     bridge.answer('integrations:oauth-status', () => ({ ...expired, state: 'not-configured' }));

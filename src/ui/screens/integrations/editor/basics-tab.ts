@@ -1,20 +1,23 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
+import { IconComponent } from '../../../kit/icon/icon';
 import { SelectComponent } from '../../../kit/select/select';
 import { ApiConnectors } from '../list/api-connectors';
 import type { ConnectorDraft } from './connector-draft';
 import { ConnectorEditor } from './connector-editor';
+import { EndpointImport } from './endpoints/endpoint-import';
 
 /** What a connector is called, where it leads and who may use it. */
 @Component({
   selector: 'qx-basics-tab',
-  imports: [RouterLink, SelectComponent],
+  imports: [IconComponent, RouterLink, SelectComponent],
   templateUrl: './basics-tab.html',
   styleUrl: './editor-tab.css',
 })
 export class BasicsTabComponent {
   private readonly editor = inject(ConnectorEditor);
+  private readonly import = inject(EndpointImport);
   private readonly connectors = inject(ApiConnectors);
 
   readonly draft = input.required<ConnectorDraft>();
@@ -29,6 +32,14 @@ export class BasicsTabComponent {
       ? managed
       : [{ value: own, label: `${own} (not managed)` }, ...managed];
   });
+
+  protected readonly isNew = computed(() => !this.editor.stored());
+
+  /** The description of an API fills in what this tab asks for. */
+  protected importSpec(): void {
+    this.import.isOpen.set(true);
+    this.editor.tab.set('endpoints');
+  }
 
   protected set(changes: Partial<ConnectorDraft>): void {
     this.editor.edit((draft) => Object.assign(draft, changes));

@@ -1,4 +1,4 @@
-import { Component, computed, inject, output } from '@angular/core';
+import { Component, ElementRef, afterNextRender, computed, inject, output } from '@angular/core';
 
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import type { DraftEndpoint } from '../connector-draft';
@@ -91,6 +91,14 @@ export class ImportPanelComponent {
     );
     return parts.length > 0 ? `${parts.join(', ')}.` : '';
   });
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // The button that led here may have gone with its tab.
+    afterNextRender(() => {
+      if (document.activeElement === document.body) element.querySelector('input')?.focus();
+    });
+  }
 
   protected async run(): Promise<void> {
     const added = await this.import.run();
