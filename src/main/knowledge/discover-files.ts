@@ -105,6 +105,33 @@ export async function discoverFiles(
   return { files: [...files], skipped };
 }
 
+/** What a folder holds below this is left: hardly anybody keeps documents there. */
+const DEEPEST_FOLDER = 12;
+
+/** The files at places that the user chose, in folders all that can be taken in. */
+export async function filesAt(paths: readonly string[]): Promise<DiscoveredFiles> {
+  const files: string[] = [];
+  const skipped: SkippedFile[] = [];
+  const limits = {
+    maxFiles: MOST_FILES,
+    maxDepth: DEEPEST_FOLDER,
+    isUnchanged: () => Promise.resolve(false),
+  };
+  for (const path of paths) {
+    // What can't be read is told when it is taken in.
+    const isFolder = await stat(path)
+      .then((found) => found.isDirectory())
+      .catch(() => false);
+    if (!isFolder) files.push(path);
+    else {
+      const found = await discoverFiles(path, ['.'], limits);
+      files.push(...found.files);
+      skipped.push(...found.skipped);
+    }
+  }
+  return { files, skipped };
+}
+
 /** The path as seen from the root, with "/" on every system; the whole path outside of it. */
 export function pathBelow(root: string, path: string): string {
   const way = relative(root, path);

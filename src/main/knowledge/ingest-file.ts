@@ -28,7 +28,9 @@ export interface FileOptions {
   /** The folder that its path is told from. */
   readonly workspaceDir: string;
   /** May hold {{fileName}}, {{filePath}} and {{index}}. Without it each document has its file's name. */
-  readonly title?: string;
+  readonly title?: string | undefined;
+  /** How many files an import in several calls had before these, for {{index}}. */
+  readonly start?: number | undefined;
   readonly source?: KnowledgeDocument['source'];
   readonly embeddingSelection?: EmbeddingSelection;
   /**
@@ -91,7 +93,7 @@ export async function ingestFile(
   const title =
     (!options.title?.trim() && existing?.title) ||
     (options.title?.trim()
-      ? renderTitle(options.title, uri, ingested.documents.length)
+      ? renderTitle(options.title, uri, (options.start ?? 0) + ingested.documents.length)
       : titleOfFile(path, uri, options));
   const tags = existing && options.tags.length === 0 ? existing.tags : tagsOf(path, options.tags);
   assertTitleAvailable(title, existing?.id);

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
+import { filesAt } from './discover-files';
 import { knowledgeService } from './knowledge-service';
 import { MODEL, useKnowledge } from './knowledge.fixture';
 import { ragService } from './rag-service';
@@ -71,6 +72,25 @@ test('of similar reports, each reaches the model; what only repeats another does
   const { hits, context } = await ragService.query({ query: 'revenue of the report', k: 20 });
   expect(hits).toHaveLength(13);
   for (const [, text] of files) expect(context.split(text!)).toHaveLength(2);
+});
+
+test('a folder that was dropped gives its files, and several calls number them through', async () => {
+  const root = place({ 'a.txt': 'One', 'sub/b.md': 'Two', 'sub/c.png': 'x', 'dist/d.txt': 'Made' });
+  const { files, skipped } = await filesAt([root, join(root, 'sub/c.png')]);
+  expect(files.map((path) => path.slice(root.length + 1))).toEqual([
+    'a.txt',
+    'sub/b.md',
+    'sub/c.png',
+  ]);
+  expect(skipped).toEqual([{ path: 'sub/c.png', reason: 'Unsupported file type.' }]);
+  const titles = [];
+  for (const start of [0, 1]) {
+    const group = files.slice(start, start + 1);
+    const options = { title: 'Report {{index}}', start, total: 2 };
+    const { documents } = await ragService.ingestFiles(group, options);
+    titles.push(...documents.map(({ title }) => title));
+  }
+  expect(titles).toEqual(['Report 1', 'Report 2']);
 });
 
 test('a saved page is read as people see it, and a template as it is', async () => {

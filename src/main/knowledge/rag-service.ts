@@ -7,6 +7,7 @@ import {
   type KnowledgeHit,
   type KnowledgeImportProgress,
   MAX_KNOWLEDGE_CHARACTERS,
+  MOST_FILES_AT_ONCE,
   type RetrievalScope,
   type SkippedFile,
 } from '#shared/records/knowledge';
@@ -36,7 +37,6 @@ import { getDocument, knowledgeIndexService } from './knowledge-index-service';
 import { renderRagContext } from './rag-context';
 import { readFileText } from './read-file-text';
 
-const MOST_FILES = 80;
 const DEEPEST_FOLDER = 12;
 const DEFAULT_DEPTH = 4;
 const MOST_TAGS = 20;
@@ -109,7 +109,7 @@ export const ragService = {
       throw new Error('Provide at least one file or folder path to ingest.');
     }
     const limits = {
-      maxFiles: wholeNumber(input.maxFiles, MOST_FILES, 1, MOST_FILES),
+      maxFiles: wholeNumber(input.maxFiles, MOST_FILES_AT_ONCE, 1, MOST_FILES_AT_ONCE),
       maxDepth: wholeNumber(input.maxDepth, DEFAULT_DEPTH, 0, DEEPEST_FOLDER),
       isUnchanged: (path: string) => isUnchanged(path, input),
     };
@@ -129,33 +129,43 @@ export const ragService = {
     return finishIngest(ingested);
   },
 
-  /** Takes in files that the user chose, wherever they lie. */
+  /** Takes in files that the user chose, wherever they lie: from `start` on those of `total`. */
   async ingestFiles(
     filePaths: readonly string[],
-    { title, tags, embeddingSelection }: Pick<IngestInput, 'title' | 'tags' | 'embeddingSelection'>,
+    {
+      title,
+      tags,
+      embeddingSelection,
+      start = 0,
+      total = filePaths.length,
+    }: Pick<IngestInput, 'title' | 'tags' | 'embeddingSelection' | 'start'> & {
+      readonly total?: number | undefined;
+    },
     onProgress: (progress: Omit<KnowledgeImportProgress, 'operationId'>) => void = () => {},
   ): Promise<IngestResult> {
-    const total = filePaths.length;
     const isOne = total === 1;
     const pattern = titlePattern(title, isOne);
     const ingested = startIngest();
     const tell = (stage: KnowledgeImportProgress['stage'], done: number, message: string) => {
       onProgress({ stage, percent: Math.min(99, Math.round((done / total) * 100)), message });
     };
-    for (const [done, path] of filePaths.entries()) {
+    for (const [at, path] of filePaths.entries()) {
+      const done = start + at;
       const name = basename(path);
       const place = isOne ? '' : ` (${done + 1} of ${total})`;
       tell('preparing', done + 0.05, `Reading ${name}${place}…`);
       const work = `Extracting text and building searchable chunks from ${name}…`;
       tell('chunking', done + 0.3, work);
-      const options = { workspaceDir: dirname(path), title: pattern, embeddingSelection };
+      const options = { workspaceDir: dirname(path), title: pattern, embeddingSelection, start };
       await ingestFile(path, { ...options, tags: cleanTags(tags) }, ingested).catch(
         (error: unknown) => ingested.skipped.push({ path: name, reason: fileFailure(error) }),
       );
       const end = isOne ? `Indexed ${name}.` : `Indexed ${done + 1} of ${total} file(s).`;
       tell('indexing', done + 1, end);
     }
-    onProgress({ stage: 'complete', percent: 100, message: 'Saved and ready for retrieval.' });
+    if (start + filePaths.length >= total) {
+      onProgress({ stage: 'complete', percent: 100, message: 'Saved and ready for retrieval.' });
+    }
     return finishIngest(ingested);
   },
 

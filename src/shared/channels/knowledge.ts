@@ -17,6 +17,7 @@ import {
   type KnowledgeImportProgress,
   type KnowledgeIndexProgress,
   MAX_KNOWLEDGE_CHARACTERS,
+  MOST_FILES_AT_ONCE,
   type SkippedFile,
   VERBATIM_PASSAGE_LIMIT_MAX,
   type VectorIndexAvailability,
@@ -38,6 +39,7 @@ export const commands = commandGroup('knowledge', {
   remove: {},
   search: {},
   selectFiles: { timeLimit: 30 * MINUTE },
+  filesAt: { timeLimit: MINUTE },
   replaceFile: {
     timeLimit: 5 * MINUTE,
     keptAliveBy: events.knowledgeIndexProgress,
@@ -104,12 +106,20 @@ export const contracts = () => ({
   ).answers<readonly KnowledgeHit[]>(),
   /** No paths when the user cancelled. */
   selectFiles: answers<{ readonly filePaths: readonly string[] }>(),
+  /** The files to take in at these places: a folder gives those in it. */
+  filesAt: takes(() => z.object({ paths: z.array(z.string().min(1)).max(10_000) })).answers<{
+    readonly filePaths: readonly string[];
+    readonly skipped: readonly SkippedFile[];
+  }>(),
   replaceFile: takes(() =>
     z.object({ id: documentId(), filePath: z.string().min(1) }),
   ).answers<Library>(),
   ingestFiles: takes(() =>
     z.object({
-      filePaths: z.array(z.string().min(1)).min(1).max(80),
+      filePaths: z.array(z.string().min(1)).min(1).max(MOST_FILES_AT_ONCE),
+      /** Of an import in several calls: how many files came before these, and how many there are. */
+      start: z.int().min(0).optional(),
+      total: z.int().min(1).optional(),
       tags: z.array(z.string()).max(20).optional(),
       title: z.string().max(300).optional(),
       ...answeringMode(),

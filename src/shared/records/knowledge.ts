@@ -24,6 +24,9 @@ export function isRetrievable({ index }: KnowledgeDocument): boolean {
 /** The most passages of a word-for-word answer. */
 export const VERBATIM_PASSAGE_LIMIT_MAX = 20;
 
+/** The most files that one call takes in. */
+export const MOST_FILES_AT_ONCE = 80;
+
 /** The longest text that one document holds. */
 export const MAX_KNOWLEDGE_CHARACTERS = 2_000_000;
 

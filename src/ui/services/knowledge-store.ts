@@ -107,6 +107,11 @@ export class KnowledgeStore {
     return (await this.ipc.invoke(IPC.knowledge.selectFiles)).filePaths;
   }
 
+  /** The files in the folders among these places, and the files themselves. */
+  filesAt(paths: readonly string[]): Answer<'knowledge:filesAt'> {
+    return this.ipc.invoke(IPC.knowledge.filesAt, { paths: [...paths] });
+  }
+
   async indexDocument(
     id: string,
     embeddingSelection?: EmbeddingSelection,

@@ -7,6 +7,7 @@ import {
   listInstalledEmbeddingModels,
   validateEmbeddingSelection,
 } from '../../knowledge/embedding-provider';
+import { filesAt } from '../../knowledge/discover-files';
 import { knowledgeIndexService } from '../../knowledge/knowledge-index-service';
 import { knowledgeService } from '../../knowledge/knowledge-service';
 import { ragService, selectFiles } from '../../knowledge/rag-service';
@@ -26,14 +27,25 @@ export const knowledgeRoutes = routesFor(channels, {
   remove: ({ id }) => knowledgeService.remove(id),
   search: ({ query, k }) => knowledgeService.retrieve(query, k),
   selectFiles: async () => ({ filePaths: await selectFiles() }),
+  async filesAt({ paths }) {
+    const { files, skipped } = await filesAt(paths);
+    return { filePaths: files, skipped };
+  },
   async replaceFile({ id, filePath }) {
     await ragService.replaceDocumentFile(id, filePath);
     return knowledgeService.list();
   },
-  async ingestFiles({ filePaths, operationId, embeddingSelection, tags, title, ...mode }) {
+  async ingestFiles({ filePaths, operationId, embeddingSelection, ...options }) {
+    const { tags, title, start, total, ...mode } = options;
     const { documents, skipped } = await ragService.ingestFiles(
       filePaths,
-      { tags, title, embeddingSelection: validateEmbeddingSelection(embeddingSelection) },
+      {
+        tags,
+        title,
+        start,
+        total,
+        embeddingSelection: validateEmbeddingSelection(embeddingSelection),
+      },
       (progress) => operationId && tellImport({ operationId, ...progress }),
     );
     if (mode.enhanceWithAi === false) {

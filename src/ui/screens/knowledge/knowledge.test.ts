@@ -44,6 +44,7 @@ describe('qx-knowledge', () => {
     library = [entry('a'), entry('b', 'failed'), entry('c', 'reindex_required')];
     bridge.answer('knowledge:list', () => library);
     bridge.answer('knowledge:embeddingModels', () => models);
+    bridge.answer('knowledge:filesAt', ({ paths }) => ({ filePaths: paths, skipped: [] }));
   });
   afterEach(() => {
     takeBackHeight();
@@ -122,6 +123,49 @@ describe('qx-knowledge', () => {
     const panel = page.querySelector('qx-add-panel')?.textContent;
     expect(panel).toContain('/files/a.md');
     expect(panel).toContain('No readable text found.');
+  });
+
+  it('takes in a large folder in groups, and says what only its words find', async () => {
+    const filePaths = Array.from({ length: 170 }, (_, at) => `/files/all/${at}.md`);
+    const skipped = [{ path: 'photo.png', reason: 'Unsupported file type.' }];
+    bridge.answer('knowledge:filesAt', () => ({ filePaths, skipped }));
+    const index = { status: 'indexed', indexError: 'Found by its words only.' };
+    let calls = 0;
+    bridge.answer('knowledge:ingestFiles', () => {
+      if (++calls === 2) throw new Error('Stopped.');
+      const id = `d${calls}`;
+      library = [{ ...entry(id), index } as KnowledgeDocument, ...library];
+      return { documents: library, created: 1, createdIds: [id], skipped: [] };
+    });
+    const { page, drop, click, toasts } = await open();
+    await drop('all');
+    expect(page.querySelector('qx-add-panel')?.textContent).toContain('photo.png: Unsupported');
+    await click('Save');
+    expect(page.querySelectorAll('qx-add-panel li')).toHaveLength(90);
+    await click('Save');
+    const sent = bridge.payloadsOf('knowledge:ingestFiles') as { filePaths: string[] }[];
+    expect(sent).toMatchObject([
+      { start: 0, total: 170 },
+      { start: 80, total: 170 },
+      { start: 0, total: 90 },
+      { start: 80, total: 90 },
+    ]);
+    expect(sent.map((each) => each.filePaths.length)).toEqual([80, 80, 80, 10]);
+    expect(toasts()[0]).toContain('indexed by words');
+    expect(page.textContent).toContain('Indexed by words');
+  });
+
+  it('replaces no file while typed changes wait', async () => {
+    bridge.answer('knowledge:get', () => ({ ...entry('a'), content: 'All of it.' }));
+    const { page, click } = await open();
+    page.querySelector<HTMLElement>('qx-virtual-list [role=row]')?.click();
+    await click('Edit');
+    const title = document.querySelector<HTMLInputElement>('qx-knowledge-detail-dialog input')!;
+    title.value = 'Rules';
+    title.dispatchEvent(new Event('input'));
+    await click('Replace file');
+    expect(bridge.payloadsOf('knowledge:selectFiles')).toEqual([]);
+    expect(document.querySelector('#replace-file')?.textContent).toContain('Save your changes');
   });
 
   it('follows what is being indexed, and reads the list when it is done', async () => {

@@ -29,6 +29,7 @@ import { EmbeddingModels } from './embedding-models';
 import { FindPanelComponent } from './find/find-panel';
 import { IndexProgress } from './list/index-progress';
 import { KnowledgeActions } from './list/knowledge-actions';
+import { isIndexedByWords } from './list/knowledge-filters';
 import { KnowledgeListView } from './list/knowledge-list-view';
 
 /** The documents that questions are answered from. Files can be dropped anywhere on the page. */
@@ -63,6 +64,7 @@ export default class KnowledgeComponent {
   private readonly addButton = viewChild.required<ElementRef<HTMLElement>>('addButton');
 
   protected readonly statusText = statusText;
+  protected readonly isIndexedByWords = isIndexedByWords;
   protected readonly finding = signal(false);
   protected readonly canAdd = computed(
     () => !this.models.loading() && this.models.options().length > 0,

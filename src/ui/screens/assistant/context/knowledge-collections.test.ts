@@ -17,6 +17,8 @@ it('offers documents together that the same model has indexed', () => {
     document('6', 'a'),
     document('7', 'a'),
     document('8', null),
+    // Its model did not answer yet.
+    { ...document('9', null), embeddingSelection: { providerId: 'p', model: 'a' } },
   ];
   expect(
     collectionsOf(documents).map(({ id, documents: members }) => [
@@ -24,7 +26,7 @@ it('offers documents together that the same model has indexed', () => {
       members.map((each) => each.id),
     ]),
   ).toEqual([
-    ['embedding-group:p:a', ['6', '7']],
+    ['embedding-group:p:a', ['6', '7', '9']],
     ['embedding-group:p:z%2Fmodel', ['1', '2']],
   ]);
 });

@@ -1,20 +1,18 @@
 import { Injectable, inject, signal } from '@angular/core';
 
-import type {
-  EmbeddingModelOption,
-  KnowledgeImportProgress,
-  SkippedFile,
+import {
+  type EmbeddingModelOption,
+  type KnowledgeImportProgress,
+  MOST_FILES_AT_ONCE,
+  type SkippedFile,
 } from '#shared/records/knowledge';
 
 import { failureText } from '../../../services/failure-text';
 import { KnowledgeStore } from '../../../services/knowledge-store';
 import { ToastService } from '../../../services/toast';
 import { EmbeddingModels } from '../embedding-models';
-import { isIndexed } from '../list/knowledge-filters';
+import { isIndexed, isIndexedByWords } from '../list/knowledge-filters';
 import { readTags } from '../tags';
-
-/** So many files can be taken in at once. */
-const MOST_FILES = 80;
 
 /** So many of the other files that were skipped are named. */
 const MOST_NAMES = 3;
@@ -69,7 +67,7 @@ export class NewDocuments {
     }
   }
 
-  /** Takes what the user dropped on the page. */
+  /** Takes what the user dropped on the page, and the files in its folders. */
   async drop(files: readonly File[]): Promise<void> {
     this.open();
     if (this.saving()) return;
@@ -77,7 +75,16 @@ export class NewDocuments {
       files.map(async (file) => (await globalThis.orvane?.pathOf(file)) ?? ''),
     );
     const found = paths.filter(Boolean);
-    this.attach(found);
+    if (found.length > 0) {
+      try {
+        const { filePaths, skipped } = await this.store.filesAt(found);
+        this.attach(filePaths);
+        // The last one tells whether there were too many.
+        this.error.set(nameSkipped(skipped.toReversed()) ?? '');
+      } catch (error) {
+        this.error.set(failureText(error, 'The files could not be read. Try again.'));
+      }
+    }
     if (found.length < files.length) {
       this.error.set('Only files that are stored on this computer can be added. Save it first.');
     }
@@ -125,27 +132,22 @@ export class NewDocuments {
     }
   }
 
-  private async ingest({ providerId, model }: EmbeddingModelOption): Promise<string | undefined> {
-    const { title, tags, enhanceWithAi, passageLimit } = this.form();
-    const { createdIds, documents, skipped } = await this.store.ingestFiles(
-      {
-        filePaths: [...this.files()],
-        tags: readTags(tags),
-        title: title.trim() || undefined,
-        enhanceWithAi,
-        verbatimPassageLimit: passageLimit,
-        embeddingSelection: { providerId, model },
-      },
-      (progress) => this.progress.set(progress),
-    );
+  private async ingest(model: EmbeddingModelOption): Promise<string | undefined> {
+    const { createdIds, documents, skipped } = await this.ingestAll(model);
     const reason = this.files().length > 1 ? nameSkipped(skipped) : skipped[0]?.reason;
     if (createdIds.length === 0) {
       throw new Error(reason ?? 'Nothing could be imported from the selected file(s).');
     }
     // One that was stored but could not be indexed counts as created, too.
     const ready = documents.filter((found) => createdIds.includes(found.id) && isIndexed(found));
+    const byWords = ready.filter(isIndexedByWords).length;
     if (ready.length > 0) {
-      this.toasts.success('Knowledge added', `${ready.length} document(s) ready for retrieval.`);
+      this.toasts.success(
+        'Knowledge added',
+        byWords > 0
+          ? `${byWords} of ${ready.length} document(s) indexed by words. The search by meaning follows when the embedding model answers.`
+          : `${ready.length} document(s) ready for retrieval.`,
+      );
     }
     if (ready.length < createdIds.length) {
       this.toasts.error('Saved, but not ready for retrieval', reason);
@@ -153,15 +155,42 @@ export class NewDocuments {
     return createdIds[0];
   }
 
+  /** Sends the files in groups, one after the other. */
+  private async ingestAll({ providerId, model }: EmbeddingModelOption) {
+    const { title, tags, enhanceWithAi, passageLimit } = this.form();
+    const files = this.files();
+    const createdIds: string[] = [];
+    const skipped: SkippedFile[] = [];
+    for (let start = 0; start < files.length; start += MOST_FILES_AT_ONCE) {
+      try {
+        const group = await this.store.ingestFiles(
+          {
+            filePaths: files.slice(start, start + MOST_FILES_AT_ONCE),
+            start,
+            total: files.length,
+            tags: readTags(tags),
+            title: title.trim() || undefined,
+            enhanceWithAi,
+            verbatimPassageLimit: passageLimit,
+            embeddingSelection: { providerId, model },
+          },
+          (progress) => this.progress.set(progress),
+        );
+        createdIds.push(...group.createdIds);
+        skipped.push(...group.skipped);
+      } catch (error) {
+        // Those before are in. The next attempt goes on with the others.
+        this.files.set(files.slice(start));
+        throw error;
+      }
+    }
+    return { createdIds, skipped, documents: this.store.documents() };
+  }
+
   private attach(paths: readonly string[]): void {
     if (paths.length === 0) return;
-    const files = [...new Set([...this.files(), ...paths])];
-    this.files.set(files.slice(0, MOST_FILES));
-    this.error.set(
-      files.length > MOST_FILES
-        ? `Up to ${MOST_FILES} files can be added at once. Add the other ${files.length - MOST_FILES} afterwards.`
-        : '',
-    );
+    this.files.update((files) => [...new Set([...files, ...paths])]);
+    this.error.set('');
   }
 
   /** The model stays: whoever adds more documents most likely wants the same. */

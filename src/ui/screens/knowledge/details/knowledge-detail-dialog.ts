@@ -1,5 +1,5 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 
 import type { KnowledgeDocumentText } from '#shared/records/knowledge';
 import { counted } from '#shared/text/counted';
@@ -40,6 +40,11 @@ export class KnowledgeDetailDialogComponent {
   protected readonly replacing = signal(false);
   protected readonly form = signal(this.initialForm());
 
+  /** A new file closes the dialog, and would take them along. */
+  protected readonly hasChanges = computed(
+    () => JSON.stringify(this.form()) !== JSON.stringify(this.initialForm()),
+  );
+
   protected readonly source = statusText(this.item.source);
   protected readonly pieces = textPieces(wholeText(this.item.content));
   protected readonly canReplaceFile = this.item.source === 'file';
@@ -68,9 +73,9 @@ export class KnowledgeDetailDialogComponent {
   }
 
   protected async replaceFile(): Promise<void> {
-    if (this.replacing()) return;
+    if (this.replacing() || this.hasChanges()) return;
     const [path] = await this.store.selectFiles().catch(() => []);
-    if (path === undefined || this.replacing()) return;
+    if (path === undefined || this.replacing() || this.hasChanges()) return;
     await this.toasts.once(this.replacing, 'Could not replace the file', async () => {
       await this.store.replaceFile(this.item.id, path);
       this.toasts.success('File replaced', 'The item was re-read, re-chunked and indexed again.');

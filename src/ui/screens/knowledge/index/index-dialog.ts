@@ -30,7 +30,9 @@ export interface IndexDialogData {
     </header>
     <div class="qx-dialog-body">
       @if (document.index.indexError; as reason) {
-        <p class="qx-note qx-tone-danger"><qx-icon name="alert" [size]="15" />{{ reason }}</p>
+        <p class="qx-note" [class]="isIndexed ? 'qx-tone-warning' : 'qx-tone-danger'">
+          <qx-icon name="alert" [size]="15" />{{ reason }}
+        </p>
       }
       @if (models.options().length > 0) {
         <div class="qx-field">

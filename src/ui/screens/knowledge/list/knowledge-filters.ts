@@ -5,6 +5,10 @@ import { localIsoDate } from '../../../kit/date/calendar';
 
 export const isIndexed = ({ index }: KnowledgeDocument): boolean => index.status === 'indexed';
 
+/** Its embedding model did not answer: until it does, only the words of the text are found. */
+export const isIndexedByWords = (document: KnowledgeDocument): boolean =>
+  isIndexed(document) && Boolean(document.index.indexError);
+
 const dayAdded = ({ createdAt }: KnowledgeDocument) => {
   const date = new Date(createdAt);
   return Number.isNaN(date.getTime()) ? '' : localIsoDate(date);
