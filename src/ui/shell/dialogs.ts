@@ -1,5 +1,5 @@
 import { Dialog, type DialogRef } from '@angular/cdk/dialog';
-import { Service, inject } from '@angular/core';
+import { DestroyRef, Service, inject } from '@angular/core';
 
 import { type ShellDialogName, shellDialogs } from './slots';
 
@@ -10,6 +10,7 @@ import { type ShellDialogName, shellDialogs } from './slots';
 @Service()
 export class ShellDialogs {
   private readonly dialog = inject(Dialog);
+  private readonly window = inject(DestroyRef);
   private readonly open = new Map<ShellDialogName, DialogRef>();
   /** The one that the user asked for last, which may still be loading. */
   private lastHelp: ShellDialogName | undefined;
@@ -26,8 +27,8 @@ export class ShellDialogs {
     if (this.open.has(name)) return;
     if (!asks) this.lastHelp = name;
     const component = await load();
-    // Another call may have opened it while its code was loading.
-    if (this.open.has(name)) return;
+    // Another call may have opened it while its code was loading, or the window has gone.
+    if (this.open.has(name) || this.window.destroyed) return;
     if (!asks) {
       if (this.lastHelp !== name) {
         closed?.();
