@@ -350,7 +350,7 @@ function passedFailure(taskId: string, attempt: number): string | undefined {
 
 /** Only a build or a test that ran says how well builds go. */
 function recordBuild({ buildResult }: ExecutionBag, taskId: string): void {
-  if (typeof buildResult?.ok !== 'boolean') return;
+  if (!buildResult || buildResult['checked'] === false) return;
   metricsRepo.record('build.result', buildResult.ok ? 1 : 0, taskId);
 }
 

@@ -4,7 +4,8 @@ import { WorkflowBlockedError } from '#shared/workflow/errors';
 import { stepResultKey } from '../../step-kit/result-keys';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { buildCommands, readBuildStep } from './build-inputs';
-import { hasChecked, unmendedBuild, verifyAndRepair } from './repair-loop';
+import { unmendedBuild, verifyAndRepair } from './repair-loop';
+import { hasChecked } from './run-build';
 
 const MAX_SHOWN_ERRORS = 3;
 

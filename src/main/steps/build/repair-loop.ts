@@ -25,7 +25,7 @@ import {
   isEnvironmentalFailure,
   summariseError,
 } from './failure-classifier';
-import { type BuildRunOptions, runBuild } from './run-build';
+import { type BuildRunOptions, runBuild, hasChecked } from './run-build';
 
 const MAX_REPAIR_ATTEMPTS = 20;
 const MAX_ERROR_BLOB_CHARS = 8000;
@@ -39,13 +39,6 @@ export interface VerifiedBuild extends BuildVerifyResult {
 }
 
 const NOTHING_TO_CHECK = 'Nothing to check was found.';
-/** These prove nothing about the code. */
-const PREPARING_STEPS = ['No-op', 'Dependency Validation', 'Test Runner'];
-
-/** Whether something was built or tested. Not every folder holds what Orvane knows how to check. */
-export const hasChecked = ({ steps }: BuildVerifyResult): boolean =>
-  steps.some(({ name, ok }) => ok && !PREPARING_STEPS.includes(name));
-
 const errorsOf = ({ errors }: BuildVerifyResult): string => errors.join('\n');
 
 /**

@@ -14,6 +14,13 @@ const SILENCE_LIMIT_MS = 600_000;
 /** What a step says about its builds. The user's settings decide the rest. */
 export type BuildRunOptions = Omit<BuildVerifyRequest, 'workspaceDir' | 'storageDir' | 'framework'>;
 
+/** These prove nothing about the code. */
+const PREPARING_STEPS = ['No-op', 'Dependency Validation', 'Test Runner'];
+
+/** Whether something was built or tested. Not every folder holds what Orvane knows how to check. */
+export const hasChecked = ({ steps }: BuildVerifyResult): boolean =>
+  steps.some(({ name, ok }) => ok && !PREPARING_STEPS.includes(name));
+
 /** Builds and tests the workspace once. A build that fails is a result; it is also the run's latest. */
 export async function runBuild(
   { workspaceDir, bag, log, signal }: StepContext,
@@ -45,6 +52,6 @@ export async function runBuild(
     signal,
     onProgress: (message) => log.info(message),
   });
-  bag.buildResult = { ...result };
+  bag.buildResult = { ...result, checked: !result.ok || hasChecked(result) };
   return result;
 }

@@ -55,7 +55,11 @@ export const facts: StepFacts = {
         help: 'Leave blank for the current branch.',
       },
       { key: 'targetBranch', label: 'Branch that takes them', kind: 'text', placeholder: 'main' },
-      yesNoField('draft', 'Ready for review', ['false', 'No — open it as a draft', 'Yes']),
+      yesNoField('draft', 'Ready for review', [
+        'false',
+        'No — open it as a draft (GitHub only)',
+        'Yes',
+      ]),
       remoteField,
       ...gitAuthFields(),
     ],

@@ -58,6 +58,7 @@ type EditErrors = Partial<Record<'name' | 'workflowId', string>>;
         label="Requirement / Prompt"
         placeholder="Describe what should be implemented…"
         [parts]="form()"
+        [takesFiles]="false"
         (changed)="set($event)"
       />
     </div>

@@ -31,6 +31,7 @@ let instances = 0;
       [placeholder]="placeholder()"
       [rows]="rows()"
       [showApprovalMode]="showApprovalMode()"
+      [takesFiles]="takesFiles()"
       [value]="parts().prompt"
       [attachedFiles]="parts().attachments"
       [providerId]="parts().providerId"
@@ -56,6 +57,7 @@ export class PromptFieldComponent {
   readonly placeholder = input('Describe what should be implemented...');
   readonly rows = input(4);
   readonly showApprovalMode = input(false, { transform: booleanAttribute });
+  readonly takesFiles = input(true);
   readonly changed = output<Partial<PromptParts>>();
 
   private readonly composer = viewChild.required(PromptComposerComponent);

@@ -36,6 +36,17 @@ export class RulesEditorComponent {
   protected readonly operators = operatorOptions;
   protected readonly valuePlaceholder = valuePlaceholder;
 
+  /** "+49" means nothing as a pattern. One that a template completes is not known yet. */
+  protected isBrokenPattern({ operator, value }: ConditionRule): boolean {
+    if (!['matches', 'notMatches'].includes(operator) || value.includes('{{')) return false;
+    const [, pattern = value.trim()] = /^\/(.+)\/[a-z]*$/s.exec(value.trim()) ?? [];
+    try {
+      return !new RegExp(pattern);
+    } catch {
+      return true;
+    }
+  }
+
   protected setMatch(match: ConditionGroup['match'] | null): void {
     if (match) this.changed.emit((condition) => (condition.match = match));
   }
