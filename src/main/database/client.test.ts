@@ -203,6 +203,8 @@ test('a backup holds the moment it began, whatever is written while it copies', 
       }
     });
   store('before');
+  const count = 'SELECT count(*) AS rows FROM settings';
+  const before = getRawDb().prepare(count).get();
   const copyPath = join(dataFolder, 'copy.db');
 
   const copying = getRawDb().backup(copyPath);
@@ -210,7 +212,7 @@ test('a backup holds the moment it began, whatever is written while it copies', 
   await copying;
 
   const copy = new Connection(copyPath);
-  expect(copy.prepare('SELECT count(*) AS rows FROM settings').get()).toEqual({ rows: 1005 });
+  expect(copy.prepare(count).get()).toEqual(before);
   expect(copy.pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }]);
   copy.close();
   await expect(getRawDb().backup(join(dataFolder, 'no', 'folder.db'))).rejects.toMatchObject({
