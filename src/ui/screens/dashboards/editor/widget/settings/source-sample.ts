@@ -7,6 +7,7 @@ import { failureText } from '../../../../../services/failure-text';
 import { IpcClient, IpcError } from '../../../../../services/ipc-client';
 import { LatestRequest } from '../../../../../services/latest-request';
 import { DashboardStore } from '../../../dashboard-store';
+import { needsPermission } from '../../../widget-queries';
 import { type ColumnChoice, columnChoices } from './column-choices';
 import { WidgetDraft } from './widget-draft';
 
@@ -77,6 +78,6 @@ export class SourceSample {
 
 function reasonOf(error: unknown): string {
   const reason = failureText(error, 'The source did not answer.');
-  const isRefused = error instanceof IpcError && error.code === 'DASHBOARD_SOURCE_NOT_ALLOWED';
+  const isRefused = error instanceof IpcError && needsPermission({ errorCode: error.code });
   return isRefused ? `${reason} You can allow it on the dashboard's page.` : reason;
 }
