@@ -59,6 +59,14 @@ export class ToastService {
     this.show(title, body, 'info');
   }
 
+  /** For what another window may have changed or deleted: the list then shows what is left. */
+  andRefresh(title: string, refresh: () => unknown): FailureNotice {
+    return (error) => {
+      this.tellWhy(title, error);
+      void refresh();
+    };
+  }
+
   /** Does what the user asked for. When it fails, says why and answers `undefined`; never rejects. */
   async orTell<Result>(
     notice: FailureNotice,
@@ -67,7 +75,7 @@ export class ToastService {
     try {
       return await work();
     } catch (error) {
-      if (typeof notice === 'string') this.error(notice, failureText(error, 'Try again.'));
+      if (typeof notice === 'string') this.tellWhy(notice, error);
       else await notice(error);
       return undefined;
     }
@@ -101,6 +109,10 @@ export class ToastService {
     } finally {
       flag.set(down);
     }
+  }
+
+  private tellWhy(title: string, error: unknown): void {
+    this.error(title, failureText(error, 'Try again.'));
   }
 
   dismiss(id: number): void {

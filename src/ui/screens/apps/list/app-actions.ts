@@ -9,7 +9,6 @@ import type { RecordAction, RecordActions } from '../../../kit/collection/record
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
 import { AppStore } from '../../../services/app-store';
-import { failureText } from '../../../services/failure-text';
 import { type FailureNotice, ToastService } from '../../../services/toast';
 import { AppListView } from './app-list-view';
 import type { ListedApp } from './listed-app';
@@ -154,11 +153,7 @@ export class AppActions implements RecordActions<ListedApp> {
     });
   }
 
-  /** Another window may have deleted the app: the list then shows what is left. */
   private tellAndRefresh(title: string): FailureNotice {
-    return (error) => {
-      this.toasts.error(title, failureText(error, 'Try again.'));
-      void this.view.refresh();
-    };
+    return this.toasts.andRefresh(title, () => this.view.refresh());
   }
 }

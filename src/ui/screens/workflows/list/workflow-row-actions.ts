@@ -10,7 +10,6 @@ import type { RunHistoryData } from '../../../kit/activity/history/run-history-d
 import type { RecordAction, RecordActions } from '../../../kit/collection/record-actions';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { openDialog } from '../../../kit/dialog/open-dialog';
-import { failureText } from '../../../services/failure-text';
 import { FileExports } from '../../../services/file-exports';
 import { type FailureNotice, ToastService } from '../../../services/toast';
 import { WorkflowStore } from '../../../services/workflow-store';
@@ -155,11 +154,7 @@ export class WorkflowRowActions implements RecordActions<WorkflowSummary> {
     });
   }
 
-  /** Another window may have deleted the workflow: the list then shows what is left. */
   private tellAndRefresh(title: string): FailureNotice {
-    return (error) => {
-      this.toasts.error(title, failureText(error, 'Try again.'));
-      void this.view.refresh();
-    };
+    return this.toasts.andRefresh(title, () => this.view.refresh());
   }
 }
