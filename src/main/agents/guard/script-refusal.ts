@@ -34,7 +34,7 @@ export async function scriptRefusal(
   const refused = findRefusedScript(command, files, reasonAgainst);
   return (
     refused &&
-    `Command "${command}" was not run: the script "${refused.script}", which was changed in this run, runs "${refused.command}". ${refused.reason}`
+    `Command "${command}" was not run: the script "${refused.script}", which was changed in this run, runs "${refused.command}". ${refused.reason} Take it out of the script.`
   );
 }
 

@@ -30,7 +30,9 @@ const kindOf = (path: string): Kind | undefined => {
 export const definesScripts = (path: string): boolean => kindOf(path) !== undefined;
 
 const INSTALLS_RE = /^(?:install|i|ci|add|update|up|upgrade|remove|rm)$/i;
-const RUNS_WITH_INSTALL_RE = /install|prepare|prepublish|update|autoload/i;
+/** Package managers run these by themselves. */
+const RUNS_WITH_INSTALL_RE =
+  /^(?:(?:pre|post)?(?:install|prepare)|prepublish|(?:pre|post)-(?:install|update|autoload)-\w+)$/;
 
 /**
  * Finds the first command that a line would run by way of a script, and that the agent may not run
@@ -110,7 +112,7 @@ function targetsIn(text: string): ReadonlyMap<string, string> {
       /^([^\s#:=][^:=]*):(?!=)([^;]*);?(.*)$/.exec(line) ?? [];
     if (line.startsWith('\t')) add(line.replace(/^[\s@+-]+/, ''));
     if (!target) continue;
-    const isFirst = targets.size === 0 && !target.startsWith('.');
+    const isFirst = !targets.has('') && !target.startsWith('.');
     names = [...target.trim().split(/\s+/), ...(isFirst ? [''] : [])];
     add(
       [
