@@ -11,6 +11,13 @@ const BROWSER_KEYS = new Set([
   ...names('control+shift+', 'a b c d g i j k m n o p q r t w + - = _ tab delete'),
 ]);
 
+/** Where the mouse has buttons for it too. On a Mac, these keys walk through words. */
+const STEPS: Readonly<Record<string, number>> = {
+  browserback: -1,
+  browserforward: 1,
+  ...(!navigator.platform.startsWith('Mac') && { 'alt+arrowleft': -1, 'alt+arrowright': 1 }),
+};
+
 function names(prefix: string, keys: string): string[] {
   return keys.split(' ').map((key) => prefix + key.toLowerCase());
 }
@@ -18,7 +25,10 @@ function names(prefix: string, keys: string): string[] {
 /** Makes a window feel like an application's: no browser keys, no zoom, no menu of the browser. */
 export function suppressBrowserDefaults(): void {
   addEventListener('keydown', (event) => {
-    if (BROWSER_KEYS.has(nameOf(event))) event.preventDefault();
+    const name = nameOf(event);
+    const steps = STEPS[name];
+    if (steps && !event.defaultPrevented) history.go(steps);
+    if (steps || BROWSER_KEYS.has(name)) event.preventDefault();
     if (event.key === 'Control') lockWheel();
   });
   addEventListener('contextmenu', (event) => event.preventDefault());

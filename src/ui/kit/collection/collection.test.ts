@@ -89,6 +89,14 @@ describe('qx-collection', () => {
     expect(view.records()).toHaveLength(40);
   });
 
+  it('takes keys after a row was ticked with the mouse', async () => {
+    const { view, press, settle } = await draw('list');
+    document.querySelector<HTMLElement>('[aria-label="Select Book 3"]')?.click();
+    await settle();
+    await press('Delete');
+    expect(view.records().slice(1, 3)).toMatchObject([{ id: 'b1' }, { id: 'b3' }]);
+  });
+
   it('goes on at the next row when one is deleted', async () => {
     const { view, press, collection } = await draw('list');
     collection.focus();

@@ -75,6 +75,15 @@ describe('qx-select', () => {
     expect(trigger.textContent.trim()).toBe('Iced tea');
   });
 
+  it('goes to what is typed where there is no search', async () => {
+    const { form, fixture, trigger, press } = await draw();
+    form.searchable.set(false);
+    await fixture.whenStable();
+    trigger.focus();
+    for (const key of ['I', 'c', 'Enter']) await press(key);
+    expect(form.control.value).toBe('ice');
+  });
+
   it('finds options by label, value and group, without regard to accents', async () => {
     const { trigger, labels, search, press, form } = await draw();
     trigger.click();

@@ -32,7 +32,12 @@ it.each([
     '{{ fullName }}{{#if headline phone}}, {{ headline }}{{/if}}{{#if avatarUrl}}<img>{{/if}}',
     'Layla Haddad, Headline',
   ],
-  ['with loops', true, '{{#each skills}}{{ this }}. {{/each}}', 'Skill 1. Skill 2. Skill 3. '],
+  [
+    'with loops',
+    true,
+    '{{#if skills}}{{#each skills}}{{ this }}. {{/each}}{{/if}}',
+    'Skill 1. Skill 2. Skill 3. ',
+  ],
   [
     'with loops over records',
     false,

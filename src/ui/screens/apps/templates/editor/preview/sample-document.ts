@@ -54,6 +54,7 @@ function sampleRoot(content: string, persona: SamplePersona): JsonRecord {
     place(root, path.replace(/^input\.params\./, ''), value);
   }
   const loops: Loop[] = [];
+  const known = new Map<string, Loop>();
   for (const [, tag = ''] of content.matchAll(TAG)) {
     const [, sign = '', kind = '', rest = ''] = /^\s*([#/]?)(\w*)([^]*)$/.exec(tag) ?? [];
     if (sign === '/') {
@@ -65,9 +66,14 @@ function sampleRoot(content: string, persona: SamplePersona): JsonRecord {
       const name = path.replace(/^(?:\.\.\/|@root\.)+/, '').replace(/^this\.?/, '');
       if (!name || name.startsWith('@')) continue;
       const scope = path.startsWith('this.') ? (loops.at(-1)?.item ?? root) : root;
-      const list: unknown[] = [];
-      if (kind === 'each' && sign) loops.push({ list, name, item: {} });
-      place(scope, name, kind === 'each' && sign ? list : sampleOf(name, persona));
+      if (sign && kind === 'each') {
+        const loop = known.get(path) ?? { list: [], name, item: {} };
+        known.set(path, loop);
+        loops.push(loop);
+        place(scope, name, loop.list);
+      } else {
+        place(scope, name, sampleOf(name, persona));
+      }
     }
   }
   return root;
@@ -77,14 +83,16 @@ function endLoop(loop: Loop | undefined): void {
   if (!loop) return;
   const { item, list, name } = loop;
   const hasFields = Object.keys(item).length > 0;
-  list.push(
+  list.splice(
+    0,
+    list.length,
     ...[1, 2, 3].map((number) =>
       hasFields ? item : `${singularLabel(humanizeFieldName(name))} ${number}`,
     ),
   );
 }
 
-/** What already has a value keeps it. */
+/** What already has a value keeps it, unless it turns out to be a list. */
 function place(target: JsonRecord, path: string, value: unknown): void {
   const names = path.split('.').filter(Boolean);
   const last = names.pop();
@@ -96,7 +104,8 @@ function place(target: JsonRecord, path: string, value: unknown): void {
     const inner = record[name];
     record = isRecord(inner) ? inner : (record[name] = {});
   }
-  record[last] ??= value;
+  if (Array.isArray(value)) record[last] = value;
+  else record[last] ??= value;
 }
 
 /** By the last word of a name. Pictures stay away: there is none to show. */
