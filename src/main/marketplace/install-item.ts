@@ -129,8 +129,10 @@ function replacedNames(
   const replaced = findResource(resource);
   // What was installed with it is still here, and nothing tells whether it was changed.
   if (!replaced) return parts;
+  // An update of a connector keeps what its user has changed.
   const isAsInstalled =
-    previous?.resourceId === resourceId && previous.resourceSha256 === resourceDigest(resource);
+    previous?.resourceId === resourceId &&
+    (type === 'CONNECTOR' || previous.resourceSha256 === resourceDigest(resource));
   return isAsInstalled ? [] : [replaced.name];
 }
 

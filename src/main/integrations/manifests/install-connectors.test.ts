@@ -100,7 +100,10 @@ test('an update keeps what the user has added, and takes no key to another addre
     ...installed,
     name: 'Our shop',
     headers: [{ key: 'X-Tenant', value: '7' }],
-    endpoints: [...installed.endpoints, { ...own, headers: [{ key: 'X-Own', value: '8' }] }],
+    endpoints: [
+      ...installed.endpoints.map((endpoint) => ({ ...endpoint, description: 'Ours' })),
+      { ...own, headers: [{ key: 'X-Own', value: '8' }] },
+    ],
   });
 
   install(JSON.stringify({ ...SHOP, version: '1.3.0', operations: [{ ...list, name: 'New' }] }));
@@ -108,7 +111,10 @@ test('an update keeps what the user has added, and takes no key to another addre
     name: 'Our shop',
     description: expect.stringContaining('v1.3.0') as string,
     headers: [{ key: 'X-Tenant', value: '7' }],
-    endpoints: [{ name: 'New' }, { id: 'own', headers: [{ key: 'X-Own', value: '8' }] }],
+    endpoints: [
+      { name: 'New', description: 'Ours' },
+      { id: 'own', headers: [{ key: 'X-Own', value: '8' }] },
+    ],
   });
 
   const hosts = { hosts: ['new.example'], methods: ['GET'] };

@@ -35,7 +35,7 @@ export function keepOwnParts(
     headers: stays ? keepPairs(version.headers, installed.headers, brought?.headers) : [],
     endpoints: [
       ...[...next.values()].map((endpoint) =>
-        stays ? keepValues(endpoint, mine.get(endpoint.id), before.get(endpoint.id)) : endpoint,
+        stays ? keepChanges(endpoint, mine.get(endpoint.id), before.get(endpoint.id)) : endpoint,
       ),
       ...(stays ? added : added.map(withoutKeys)),
     ],
@@ -45,18 +45,24 @@ export function keepOwnParts(
 const endpointsById = (endpoints: readonly ApiEndpoint[]) =>
   new Map(endpoints.map((endpoint) => [endpoint.id, endpoint]));
 
-function keepValues(
+const PAIRS = ['headers', 'params', 'pathParameters', 'cookies'] as const;
+const isPairs = (name: string) => PAIRS.some((each) => each === name);
+
+function keepChanges(
   endpoint: ApiEndpoint,
   mine: ApiEndpoint | undefined,
   before: ApiEndpoint | undefined,
 ): ApiEndpoint {
   if (!mine || !before) return endpoint;
-  return {
-    ...endpoint,
-    headers: keepPairs(endpoint.headers, mine.headers, before.headers),
-    params: keepPairs(endpoint.params, mine.params, before.params),
-    cookies: keepPairs(endpoint.cookies, mine.cookies, before.cookies),
-  };
+  const brought = new Map<string, unknown>(Object.entries(before));
+  const changed = Object.entries(mine).filter(
+    ([name, value]) =>
+      !isPairs(name) && JSON.stringify(value) !== JSON.stringify(brought.get(name)),
+  );
+  const pairs = PAIRS.map(
+    (name) => [name, keepPairs(endpoint[name], mine[name], before[name])] as const,
+  );
+  return { ...endpoint, ...Object.fromEntries(changed), ...Object.fromEntries(pairs) };
 }
 
 /** The pairs with the values that the user has changed, and those that the user has added. */

@@ -23,7 +23,8 @@ const REPEATED = { least: 150, most: 180 };
 
 /** The text of a document as it was before it was cut into passages. */
 export function wholeText(content: string): string {
-  const passages = content.split(PLACE).map((passage) => passage.trim());
+  // A first line keeps its indentation.
+  const passages = content.split(PLACE).map((passage) => passage.replace(/^\n+/, '').trimEnd());
   return passages
     .map((passage, at) => passage.slice(repeatedLength(passages[at - 1] ?? '', passage)))
     .filter(Boolean)
