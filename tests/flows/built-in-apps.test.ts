@@ -43,7 +43,7 @@ it('copies a signature as mail programs paste it', async () => {
   await dialog.getByLabel('Full name').fill('Ann Example');
   await dialog.getByLabel('Job title').fill('Pilot');
   await dialog.getByRole('button', { name: 'Generate signature' }).click();
-  await dialog.getByRole('button', { name: 'Copy the result' }).click();
+  await dialog.getByRole('button', { name: 'Copy the signature' }).click();
   await dialog.getByText('Copied').waitFor();
   await page.evaluate(
     'document.body.innerHTML = "<div contenteditable role=textbox style=height:99px></div>"',
