@@ -33,8 +33,12 @@ export const professionalDefaultWorkflow = () =>
         'Verify Build and Tests',
         'BUILD_VERIFICATION',
         {},
-        // It mends the build itself: each further attempt would do all of that again.
-        { retryCount: undefined },
+        {
+          // It mends the build itself: each further attempt would do all of that again.
+          retryCount: undefined,
+          // Who only asks a question wants nothing installed and no other fault mended.
+          metadata: { onlyAfterChanges: true },
+        },
       ),
       notify(
         'delivery-notify',

@@ -23,6 +23,16 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
     ['npm install --no-package-lock', 'npx tsc --noEmit'],
   ],
   [
+    {
+      'package.json': '{"devDependencies":{"typescript":"*","tsd":"*"}}',
+      'tsconfig.json': '',
+      'index.js': '',
+      'index.d.ts': '',
+    },
+    'Node',
+    ['npm install --no-package-lock', '(npx tsc --noEmit)'],
+  ],
+  [
     { 'package.json': scripts('build', 'test'), 'package-lock.json': '' },
     'React/Vue/Next',
     ['npm install', 'npm run build', 'npm run test'],

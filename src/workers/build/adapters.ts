@@ -42,14 +42,17 @@ const nodeSteps: Steps = (folder) => {
     step(INSTALL_STEP, `${manager} install${leavesNoLock ? ' --no-package-lock' : ''}`),
     scripts.includes('lint') && optional('Lint', `${run} lint`),
     has(folder, 'tsconfig.json') &&
-      (hasTypeScript(folder) ? step : optional)('TypeScript Validation', 'npx tsc --noEmit'),
+      (checksTypes(folder) ? step : optional)('TypeScript Validation', 'npx tsc --noEmit'),
     scripts.includes('build') && step('Build', `${run} build`),
     scripts.includes('test') && !hasNoTests(folder) && step('Test', `${run} test`),
   ];
 };
 
-/** Many projects in JavaScript have a `tsconfig.json` for their editors alone. */
-function hasTypeScript(folder: string): boolean {
+/** Many projects in JavaScript have a `tsconfig.json` for their editors alone, or to test their declarations. */
+function checksTypes(folder: string): boolean {
+  const onlyDeclaresTypes = has(folder, 'index.js') && has(folder, 'index.d.ts');
+  const runsCompiler = ['tsc ', 'tsc"'].some((text) => mentions(folder, 'package.json', text));
+  if (onlyDeclaresTypes && !has(folder, 'index.ts') && !runsCompiler) return false;
   const isNamed = ['dependencies', 'devDependencies'].some((field) =>
     readFields(folder, 'package.json', field).includes('typescript'),
   );

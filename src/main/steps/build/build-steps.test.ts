@@ -8,6 +8,7 @@ import { NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleStep } from '#shared/workflow/samples';
+import { workflowSchema } from '#shared/workflow/workflow-schema';
 import type { ExecutionBag } from '#shared/workflow/step-context';
 
 import { providerAt } from '../../../../tests/peers/model-server/provider';
@@ -18,6 +19,7 @@ import { updateSettings } from '../../settings/settings';
 import { useWorkerPrograms } from '../../workers/worker-programs.fixture';
 import { workerPool } from '../../workers/worker-pool';
 import { sampleTask } from '../../engine/task-run.fixture';
+import { defaultWorkflow } from '../../workflows/default-workflow';
 import { getStepHandler } from '../handlers';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 
@@ -123,6 +125,27 @@ it('does not pass what it cannot check', async () => {
   expect(failure).toBeUndefined();
   expect(results.buildOk).toBeNull();
   expect(message).toBe('Nothing to check was found.');
+});
+
+it('leaves the code of whoever only asked a question alone', async () => {
+  const { steps } = workflowSchema.parse(defaultWorkflow());
+  const step = steps.find(({ type }) => type === 'BUILD_VERIFICATION');
+  if (!step) throw new Error('The default workflow builds nothing.');
+  const context = sampleContext({}, { results: { totalEdits: 0 } });
+  await (await getStepHandler(step.type)).execute(step, context);
+  expect(context.bag.results.buildOk).toBeNull();
+  expect(context.lines).toEqual(['info: Nothing was changed, so nothing was built.']);
+});
+
+it('says why a model mends nothing, and asks it no third time', async () => {
+  const reason = 'It failed before, and nobody asked for it.';
+  fixes = [1, 2, 3].map(() => ({ summary: reason, edits: [] }));
+  const inputs = { buildCommand: 'echo "Unexpected token"; exit 1' };
+  const { failure, history } = await run('BUILD_VERIFICATION', {}, inputs);
+  expect(failure).toBe(
+    `Build verification failed: [Build] Unexpected token\nThe agent changed nothing: ${reason}`,
+  );
+  expect(history).toHaveLength(3);
 });
 
 it('lets a model mend a build that fails', async () => {

@@ -13,11 +13,18 @@ const MAX_SHOWN_ERRORS = 3;
 export const handler: StepHandler = {
   type: 'BUILD_VERIFICATION',
   async execute(step, context) {
+    const { results } = context.bag;
+    if (step.metadata.onlyAfterChanges === true && results.totalEdits === 0) {
+      const nothing = 'Nothing was changed, so nothing was built.';
+      context.setTaskMessage?.(nothing);
+      context.log.info(nothing);
+      results[stepResultKey(step, 'buildOk')] = null;
+      return;
+    }
     const { options, run } = readBuildStep(step, context, 'Build verification');
     const build = await verifyAndRepair(run, options);
-    const { ok, errors, blocked, sandbox, environmental } = build;
+    const { ok, errors, blocked, sandbox, environmental, leftBecause } = build;
 
-    const { results } = context.bag;
     results[stepResultKey(step, 'buildOk')] = ok && !hasChecked(build) ? null : ok;
     results.buildSandboxMode = sandbox.mode;
     results.buildSandboxImage = sandbox.image ?? null;
@@ -29,7 +36,8 @@ export const handler: StepHandler = {
       if (environmental) {
         throw new Error(`The project builds, but its tests could not run: ${shown}`);
       }
-      throw unmendedBuild(step, `Build verification failed: ${shown}`);
+      const reason = leftBecause ? `\nThe agent changed nothing: ${leftBecause}` : '';
+      throw unmendedBuild(step, `Build verification failed: ${shown}${reason}`);
     }
   },
   summary: (settings) => ({

@@ -12,6 +12,7 @@ import { applyEdits } from '../../workspaces/files/file-applier';
 import { repairRepo } from '../../database/repos/repair-repo';
 import { buildAiContext, renderContextForPrompt } from '../ai/ai-context';
 import { askForEdits } from '../ai/ask-for-edits';
+import { truncateInline } from '../../step-kit/configuration-preview';
 import { runGateway } from '../../step-kit/step-gateway';
 import { failIfStopped, pauseWithRun } from '../../step-kit/run-turn';
 import {
@@ -29,6 +30,7 @@ import { type BuildRunOptions, runBuild, hasChecked } from './run-build';
 
 const MAX_REPAIR_ATTEMPTS = 20;
 const MAX_ERROR_BLOB_CHARS = 8000;
+const MAX_REASON_CHARS = 500;
 const KEPT_HISTORY = 50;
 /** `price.test.js`, `tests/price.py`, `PriceTest.java` */
 const TEST_FILE = /(?:^|[/_.-])(?:__)?(?:tests?|specs?)(?:__)?[/_.-]|Tests?\.\w+$/;
@@ -36,6 +38,8 @@ const TEST_FILE = /(?:^|[/_.-])(?:__)?(?:tests?|specs?)(?:__)?[/_.-]|Tests?\.\w+
 export interface VerifiedBuild extends BuildVerifyResult {
   /** A test needed a service that nobody runs here. The code itself was built. */
   readonly environmental?: true;
+  /** Why the model would not mend it, such as a fault that has nothing to do with the request. */
+  readonly leftBecause?: string;
 }
 
 const NOTHING_TO_CHECK = 'Nothing to check was found.';
@@ -203,7 +207,7 @@ async function repairCode(
   options: BuildRunOptions,
   failed: BuildVerifyResult,
   limit: number,
-): Promise<BuildVerifyResult> {
+): Promise<VerifiedBuild> {
   const { task, log } = context;
   const tell = (message: string) => context.setTaskMessage?.(message);
   const tried: string[] = [];
@@ -211,6 +215,7 @@ async function repairCode(
   const changedTests = new Set<string>();
   let isUnchanged = false;
   let isConfirmed = false;
+  let leftBecause: string | undefined;
 
   for (let attempt = 1; attempt <= limit; attempt++) {
     await pauseWithRun(context);
@@ -235,8 +240,14 @@ async function repairCode(
       );
       record('Skipped: identical error to prior attempt');
     } else {
-      const { fix, changed } = await applyFix(context, errors, tried);
+      const { fix, changed, isRefusal } = await applyFix(context, errors, tried);
       record(fix);
+      if (isRefusal && leftBecause) {
+        tell('The agent found nothing to mend.');
+        log.warn(`The agent found nothing to mend: ${fix}`);
+        return { ...result, leftBecause: fix };
+      }
+      leftBecause = isRefusal ? fix : undefined;
       tried.push(`Repair ${attempt}: ${fix}`);
       for (const file of changed.filter((name) => TEST_FILE.test(name))) changedTests.add(file);
       isUnchanged = changed.length === 0;
@@ -260,7 +271,7 @@ async function repairCode(
   }
   tell(`Build is still failing after ${limit} AI repair attempt(s).`);
   log.error(`Repair limit (${limit}) reached; build still failing.`);
-  return result;
+  return { ...result, leftBecause };
 }
 
 /**
@@ -279,6 +290,8 @@ interface Repair {
   /** What came of it, in a sentence. */
   readonly fix: string;
   readonly changed: readonly string[];
+  /** The model said why it proposes no edit. */
+  readonly isRefusal?: boolean;
 }
 
 /** Lets a model mend the workspace. It hears what was tried before. */
@@ -304,7 +317,8 @@ async function applyFix(
     if (edits.length === 0) {
       tell('AI found no safe file edits.');
       log.info('Phase 3/4 - No edits produced by AI.');
-      return unchanged('No edits produced');
+      const reason = truncateInline(summary, MAX_REASON_CHARS);
+      return { ...unchanged(reason || 'No edits produced'), isRefusal: reason !== '' };
     }
     tell(`Applying AI repair: ${edits.length} file edit(s).`);
     log.info(`Phase 3/4 - Applying ${edits.length} file edit(s)...`);

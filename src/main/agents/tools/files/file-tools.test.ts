@@ -59,6 +59,11 @@ test.each<[action: AgentAction, files: Files, observation: string | RegExp]>([
   [{ action: 'search', query: '/fo+/g' }, { 'a.ts': 'FOO' }, 'a.ts:1: FOO'],
   [{ action: 'search', query: '/^foo/m' }, { 'a.ts': 'FOO' }, 'No matches for regex /^foo/m.'],
   [{ action: 'search', query: '/(/' }, { 'a.ts': '(' }, 'Invalid regex pattern: /(/'],
+  [
+    { action: 'search', query: 'foo|bar' },
+    { 'a.ts': 'foo' },
+    'No matches for "foo|bar". It was searched as plain text. For a pattern write /foo|bar/.',
+  ],
   [{ action: 'search', query: 'foo', path: './a.bin' }, { 'a.bin': 'foo' }, './a.bin:1: foo'],
   [
     { action: 'search', query: 'x', path: 'a.bin' },

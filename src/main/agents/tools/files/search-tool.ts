@@ -39,7 +39,13 @@ export const search: AgentTool = async ({ context, root, action, policy }) => {
       protectedPaths,
     });
     const label = isExpression ? `regex ${query}` : `"${query}"`;
-    return observe(describe(findings, isFile ? `${label} in ${path}` : label));
+    const found = describe(findings, isFile ? `${label} in ${path}` : label);
+    const isMeantAsExpression = !isExpression && /\w\|\w|\.[*+]|\\[bdsw]/.test(query);
+    return observe(
+      isMeantAsExpression && findings.lines.length === 0
+        ? `${found} It was searched as plain text. For a pattern write /${query}/.`
+        : found,
+    );
   } catch (error) {
     if (error instanceof Error && error.name === 'SyntaxError') {
       return observe(`Invalid regex pattern: ${query}`);
