@@ -13,4 +13,7 @@ it('shows the one failure among many tests, and the end', () => {
   expect(shown.endsWith('# fail  1')).toBe(true);
   expect(shown.length).toBeLessThan(4010);
   expect(endWithFailures('short', 4000)).toBe('short');
+  expect(endWithFailures('✔ serializes errors (7ms)\n✖ b\n  ok: false\nok 3 - c\n', 4000)).toBe(
+    '✖ b\n  ok: false\n',
+  );
 });
