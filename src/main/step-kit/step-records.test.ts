@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 
 import { sampleStep } from '#shared/workflow/samples';
 
@@ -44,6 +44,19 @@ it('publishes nothing for a skipped step, but keeps what is there', () => {
   expect(run.lines).toEqual([
     'info: Marked skipped output(s): results.agenticSummary, results.totalEdits.',
   ]);
+});
+
+it('reads no more of a large result than it shows', () => {
+  const read = vi.fn<() => number>(() => 1);
+  const rows = Array.from({ length: 50_000 }, (_, id) => ({
+    id,
+    get cost() {
+      return read();
+    },
+  }));
+  const preview = previewRenderedInput('{{ results.rows }}', sampleContext({ rows }));
+  expect(preview).toMatch(/^\[\{"id":0,"cost":1\},\{"id":1,.+…$/);
+  expect(read.mock.calls.length).toBeLessThan(15_000);
 });
 
 it('describes a configuration on one line', () => {
