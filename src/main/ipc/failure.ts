@@ -56,7 +56,7 @@ export function toFailure(channel: CommandChannel, error: unknown): CommandFailu
     logger.error(`IPC handler failed: ${channel}`, { error: message });
     return { code: 'HANDLER_ERROR', message: error.advice };
   }
-  if (isPlatformError(error)) {
+  if (isPlatformError(error) || isTooDeep(error)) {
     logger.error(`IPC handler failed: ${channel}`, { error: message });
     return {
       code: 'HANDLER_ERROR',
@@ -97,7 +97,7 @@ const TOO_DEEP =
   'This is nested too deeply to be read: there are thousands of lists or objects inside each other.';
 
 const isTooDeep = (error: unknown): boolean =>
-  error instanceof RangeError && error.message.includes('call stack');
+  String(fieldsOf(error).message).includes('Maximum call stack');
 
 /** The code that a service gave its refusal, for the screen that knows what to do about it. */
 function domainErrorCode(error: unknown): string | undefined {
