@@ -308,7 +308,7 @@ test('a task that waits for an approval does not seem to run when it is resumed'
   expect(await running).toMatchObject({ status: 'COMPLETED' });
 });
 
-test('a long log still tells how to go back behind the agent', async () => {
+const addAgent = () =>
   providerRepo.upsert({
     id: 'PV1',
     providerName: 'OPENAI',
@@ -317,6 +317,22 @@ test('a long log still tells how to go back behind the agent', async () => {
     model: 'llama3.1:8b',
     models: ['llama3.1:8b'],
   });
+
+test('what was meant for an agent that has been removed goes to no other', async () => {
+  addAgent();
+  const steps = [step('a', { type: 'AI_TRANSFORM', retryCount: 3 })];
+  const id = sampleTask(steps, {}, { providerId: 'PV-removed' });
+  const asked = vi.fn();
+  setScript({ a: asked });
+  expect(await run(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: expect.stringContaining('selected for this task has been removed'),
+  });
+  expect(asked).not.toHaveBeenCalled();
+});
+
+test('a long log still tells how to go back behind the agent', async () => {
+  addAgent();
   const id = sampleTask([step('a', { type: 'AGENTIC_CODING' })]);
   setScript({ a: ({ log }) => log.info('x'.repeat(200_000)) });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });

@@ -1,6 +1,8 @@
 import { stepRequiresAi } from '#shared/ai-requirement';
 import { isOnThisComputer } from '#shared/ai/provider-defaults';
+import { providerLabel } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
+import { NonRetryableError } from '#shared/errors';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { plainText } from '#shared/workflow/json-value';
 
@@ -20,13 +22,21 @@ export function stepProviders(
   const ordered = providerId ? preferring(providerId, chain) : chain;
   const [first, ...others] = ordered;
   if (first) return model ? [{ ...first, model }, ...others] : ordered;
-  if (chosenForRun && stepRequiresAi(step) && providerService.resolve(chosenForRun)?.model) {
-    throw new Error(
-      'The selected model is not classified for automation. Edit the Agent classification or choose a matching model.',
-    );
+  if (chosenForRun && stepRequiresAi(step)) {
+    throw new NonRetryableError(whyItCannotWork(chosenForRun));
   }
   if (!model) return ordered;
   throw new Error('This step selects an AI model, but no active AI provider is available.');
+}
+
+function whyItCannotWork(id: string): string {
+  const chosen = providerService.resolve(id);
+  if (!chosen) {
+    return 'The agent selected for this task has been removed. Select another one, and run the task again.';
+  }
+  return chosen.model
+    ? 'The selected model is not classified for automation. Edit the Agent classification or choose a matching model.'
+    : `The selected agent (${providerLabel(chosen)}) has no model. Test it on the Agents page and choose one that answers, or select another agent.`;
 }
 
 function preferring(id: string, chain: readonly ResolvedProvider[]): readonly ResolvedProvider[] {

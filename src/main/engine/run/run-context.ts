@@ -38,7 +38,11 @@ export async function prepareRun(
   trace: RunTrace,
 ): Promise<PreparedRun> {
   const { task } = run;
-  const providers = providerService.resolveForPurpose('automation', task.providerId, task.model);
+  // What was meant for an agent that is gone, perhaps one on this computer, goes to no other.
+  const isAgentGone = task.providerId && !providerService.resolve(task.providerId);
+  const providers = isAgentGone
+    ? []
+    : providerService.resolveForPurpose('automation', task.providerId, task.model);
   const [first] = providers;
   trace.setAgent(first?.providerName ?? task.providerId, first?.model ?? task.model);
   const attachments = await bringAttachments(task, workspaceDir, first, live);

@@ -108,6 +108,7 @@ function isImage(attachment: PreparedAttachment): attachment is Image {
 
 /** Every configured model that accepts images, as an agent of its own. */
 export function visionCapableChain(preferredId?: string | null): ResolvedProvider[] {
+  if (preferredId && !providerService.resolve(preferredId)) return [];
   return providerService.resolveFailoverChain(preferredId).flatMap((provider) => {
     const { model, models } = provider;
     const candidates = models.length > 0 ? models : model ? [model] : [];

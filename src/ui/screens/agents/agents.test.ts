@@ -186,6 +186,7 @@ describe('qx-agents', () => {
       message: 'Connected to ANTHROPIC',
       models: ['claude-9'],
       unavailableModels: ['claude-3-5-sonnet-latest'],
+      suggestions: ['Choose another default model.'],
     }));
     const { press, type, dialog, settle } = await open();
     await press('n', { ctrlKey: true });
@@ -200,6 +201,7 @@ describe('qx-agents', () => {
     await type('#agent-key', 'sk-test');
     await press('Enter');
     expect(dialog()).toContain('claude-9 is used for Chat and Coding.');
+    expect(dialog()).not.toContain('Choose another');
   });
 
   it('keeps the editor open until everything is right, and what was typed until it is saved', async () => {

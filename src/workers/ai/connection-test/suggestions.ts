@@ -1,3 +1,4 @@
+import { isKeyRefusal, isNoCreditError } from '#shared/ai/failure-class';
 import { defaultChatPath, defaultModelsPath } from '#shared/ai/provider-defaults';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { ProviderTestResult } from '#shared/records/provider';
@@ -7,13 +8,18 @@ import { protocols } from '../protocols/protocols';
 type Rule = readonly [marks: RegExp, sentence: string];
 
 const ACCESS: Rule = [
-  /\b40[13]\b|unauthorized|forbidden|invalid api key|authentication/,
+  /\b40[13]\b|unauthorized|forbidden|invalid api key|api key not valid|authentication/,
   'Check the API key, header name, and value prefix. OpenAI-compatible providers usually use Authorization with Bearer.',
 ];
 const RATE_LIMIT: Rule = [
   /\b429\b|rate.?limit|too many requests/,
   'The provider is rate-limiting the test. Configure RPM/TPM limits or wait for the provider quota window to reset.',
 ];
+
+const NO_CREDIT =
+  'The key is right, but its account has no credit left. Add some at the provider, then test again.';
+const TURNED_AWAY =
+  'The request was turned away, and not for its key. A proxy of your network may block it, or the service does not serve this account or country.';
 
 /** Only the first that fits says why no connection came about. */
 const CONNECTION: readonly Rule[] = [
@@ -71,7 +77,10 @@ function suggestionsForConnection(
   }
 
   const tried = diagnostics.filter(({ label }) => ANY_PROBE.test(label)).map(({ value }) => value);
-  const text = [message, ...tried].join(' ').toLowerCase();
+  const told = [message, ...tried].join(' ');
+  if (isNoCreditError(told)) return [NO_CREDIT];
+  if (/\berror 403\b/.test(message) && !isKeyRefusal(message)) return [TURNED_AWAY];
+  const text = told.toLowerCase();
   const fits = ([marks]: Rule) => marks.test(text);
   const suggestions = [
     fits(ACCESS) && ACCESS[1],
@@ -79,6 +88,7 @@ function suggestionsForConnection(
     fits(RATE_LIMIT) && RATE_LIMIT[1],
     CONNECTION.find(fits)?.[1],
     !provider.model &&
+      !fits(ACCESS) &&
       !protocols[provider.apiProtocol].localRuntime &&
       'Add a default model name so Orvane can run a chat probe when the models endpoint is unavailable.',
   ].filter((sentence) => typeof sentence === 'string');

@@ -106,6 +106,35 @@ it('passes a refusal on, with what to do about it', async () => {
   });
 });
 
+it.each([
+  [400, 'Your credit balance is too low to access the API.', /no credit left/],
+  [429, 'insufficient_quota', /no credit left/],
+  [403, 'Country, region, or territory not supported', /not for its key/],
+  [403, 'This API key may not use the model', /^Check the API key/],
+])('tells a wrong key from other refusals: %i %s', async (status, error, advice) => {
+  const result = await test(
+    'ANTHROPIC',
+    { model: 'claude-1' },
+    { answer: () => ({ status, error }) },
+  );
+  expect(result.suggestions).toEqual([expect.stringMatching(advice)]);
+});
+
+it('passes on why a provider does not even list its models', async () => {
+  const words = '{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}';
+  const strict = createServer((_, response) => response.writeHead(400).end(words));
+  await once(strict.listen(0, '127.0.0.1'), 'listening');
+  server = await startModelServer();
+  const { port } = strict.address() as AddressInfo;
+  const provider = providerAt(server, 'GEMINI', { model: null });
+  const result = await testConnection({ ...provider, baseUrl: `http://127.0.0.1:${port}` });
+  strict.close();
+  expect(result).toMatchObject({
+    message: expect.stringContaining('API key not valid'),
+    suggestions: [expect.stringMatching(/^Check the API key/)],
+  });
+});
+
 it('takes no error for an answer, whatever its status', async () => {
   const broken = { ending: 'error', error: 'Out of credits' } as const;
   const result = await test('OPENAI_COMPATIBLE', { model: 'gpt-1' }, { answer: () => broken });

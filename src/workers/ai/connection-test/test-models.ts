@@ -38,10 +38,11 @@ export async function testModels(
     const listed = rules.readList(await readJson(provider, response));
     return testListed(trial, rules, listed, { name, source });
   }
-  await response.body?.cancel();
   if (!chosen || rules.withoutList === 'fail') {
-    return { ok: false, message: `${name} responded ${response.status}` };
+    const { reason, message } = await ProviderError.read(provider, response);
+    return { ok: false, message: reason.trim() ? message : `${name} responded ${response.status}` };
   }
+  await response.body?.cancel();
   return rules.withoutList === 'any-chat'
     ? testChatAlone(trial, rules, chosen)
     : testListed(trial, rules, [], { name, source });

@@ -51,21 +51,22 @@ export class DraftTest {
         message: failureText(error, 'Could not test this agent connection.'),
       }));
     if (!isLatest()) return;
-    this.last.set({ connection, result });
-    this.takeAnswering(form, result);
+    // What the test says of a model that was never the user's choice would only puzzle them.
+    const told = this.takeAnswering(form, result) ? { ...result, suggestions: [] } : result;
+    this.last.set({ connection, result: told });
   }
 
   /** The models of a preset grow old. One that did answer takes the place of those that did not. */
-  private takeAnswering(form: AgentForm, { ok, models = [] }: ProviderTestResult): void {
+  private takeAnswering(form: AgentForm, { ok, models = [] }: ProviderTestResult): boolean {
     const [answering] = models;
     const isUntouched =
       this.draft.isNew() && String(this.draft.form().models) === String(form.models);
     const preset = ProviderPresets.find(({ id }) => id === this.draft.providerPreset());
     const isPreset = String(form.models) === String(preset?.values.models ?? []);
-    if (!ok || !answering || !isUntouched || !isPreset) return;
-    if (!form.models.some((model) => models.includes(model))) {
-      this.draft.set({ models: [answering] });
-    }
+    if (!ok || !answering || !isUntouched || !isPreset) return false;
+    if (form.models.some((model) => models.includes(model))) return false;
+    this.draft.set({ models: [answering] });
+    return true;
   }
 }
 
