@@ -114,6 +114,8 @@ test('a call books what the provider has read, and a model on this computer is f
   const local = { providerName: 'OLLAMA', model: 'llama', isOnThisComputer: true };
   expect(() => authorize({ ...local, isOnThisComputer: false })).toThrow('No pricing rule');
   costQualityService.recordAiCall(authorize({ ...local, inputTokens: 0 }), 1_000_000);
+  const namesake = { providerId: 'PV-local', isOnThisComputer: true };
+  costQualityService.recordAiCall(authorize(namesake), 1_000_000);
   expect(costQualityService.status().budgets).toMatchObject([{ spentUsd: 6, state: 'exceeded' }]);
 });
 

@@ -95,8 +95,12 @@ export const costQualityService = {
     const { configuration, usage } = loadState();
     const { pricingRules, outputReservationTokens } = configuration;
     const attribution = attributeCall(call);
+    // An agent in the cloud may have the same name, and its price is not that of this one.
+    const ownRules = call.isOnThisComputer
+      ? pricingRules.filter(({ providerId }) => providerId === attribution.providerId)
+      : pricingRules;
     const pricing =
-      findPricing(pricingRules, attribution) ??
+      findPricing(ownRules, attribution) ??
       (call.isOnThisComputer ? freeOfCharge(attribution) : null);
     const cost = estimateCost(pricing, inputTokens, outputReservationTokens);
     const ledger = ledgerOf(monthWindow(), usage);

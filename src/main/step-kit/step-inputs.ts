@@ -9,6 +9,7 @@ import {
   inWindowsCommand,
   isNothing,
   isPathSegment,
+  isQueryValue,
   jsonTemplate,
   looksLikeJson,
   notingMissing,
@@ -144,11 +145,16 @@ export class StepInputs {
     return this.render(jsonTemplate(plainText(this.#inputs[name])), inJson()).trim();
   }
 
-  /** An address. One that lacks a whole part of its path would be another one. */
-  address(name: string): string {
+  /**
+   * An address. One that lacks a whole part of its path would be another one. Where it chooses what
+   * is lost, a parameter of its query needs a value, too.
+   */
+  address(name: string, needsQuery = false): string {
     const place = notingMissing(inAddress());
     const address = this.render(plainText(this.#inputs[name]), place);
-    const lost = place.missing.find((value) => isPathSegment(address, value));
+    const lost = place.missing.find(
+      (value) => isPathSegment(address, value) || (needsQuery && isQueryValue(address, value)),
+    );
     if (lost) throw hasNoValue(lost.expression);
     return address.trim();
   }
@@ -188,6 +194,13 @@ export class StepInputs {
     return entriesFromPairs(this.#inputs[name])
       .map(([key, value]): [string, string] => [this.render(key).trim(), this.render(value)])
       .filter(([key]) => key);
+  }
+
+  /** Ends the step when what somebody wrote beside a name comes to nothing. */
+  assertPairsHaveValues(name: string): void {
+    for (const [, value] of entriesFromPairs(this.#inputs[name])) {
+      if (value.trim() && !this.render(value).trim()) throw hasNoValue(value.trim());
+    }
   }
 
   /** The value at the path that the input names, with or without braces; else what its text means. */

@@ -60,3 +60,10 @@ const ADVICE: readonly (readonly [
 export function adviceFor(message: string, model = ''): string | undefined {
   return ADVICE.find(([fits]) => fits(message, model))?.[1];
 }
+
+/** How the failure of a task begins for which no agent gave an answer. */
+const NO_AGENT_ANSWERED = 'All AI providers failed';
+
+/** The same for the message of a failed task, if it failed for want of an agent's answer. */
+export const adviceForTask = (message: string): string | undefined =>
+  message.startsWith(NO_AGENT_ANSWERED) ? adviceFor(message) : undefined;

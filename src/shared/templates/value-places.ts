@@ -60,6 +60,11 @@ export function isPathSegment(address: string, { start, end }: MissingValue): bo
   return before.endsWith('/') && !/[?#]/.test(before) && /^(?:[/?#\s]|$)/.test(address.slice(end));
 }
 
+/** Whether a value is all that a parameter of an address's query has. */
+export function isQueryValue(address: string, { start, end }: MissingValue): boolean {
+  return /\?[^#]*=$/.test(address.slice(0, start)) && /^(?:[&#\s]|$)/.test(address.slice(end));
+}
+
 /** Fills the `{{ … }}` of a text in. `valueOf` finds the value of what stands between the braces. */
 export function fillValues(
   template: string,

@@ -51,7 +51,10 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
   const { inputs: described, connector } = await resolveHttpInputs(step, context);
   const inputs = new StepInputs(described, context);
   const method = normaliseMethod(described.method);
-  const url = readUrl(inputs.address('url'));
+  // Without its filter, a deletion takes all.
+  const isDeletion = method === 'DELETE';
+  if (isDeletion) inputs.assertPairsHaveValues('params');
+  const url = readUrl(inputs.address('url', isDeletion));
   if (connector) assertSameOriginAsBase(connector.baseUrl, url, "This step's URL");
   if (!BODILESS.includes(method)) {
     const { id: taskId, workflowId } = context.task;

@@ -76,8 +76,14 @@ it('sends all of a form, and reads what services say in their own ways', async (
     response.setHeader('content-type', 'application/problem+json; charset=ISO-8859-1');
     response.writeHead(422).end(Buffer.from('{"message":"Grüße fehlen"}', 'latin1'));
   });
-  const remove = send({ url: `${url}/items/{{ input.params.id }}`, method: 'DELETE' });
-  await expect(remove).rejects.toThrow('{{ input.params.id }} has no value.');
+  const id = '{{ input.params.id }}';
+  for (const inputs of [
+    { url: `${url}/items/${id}` },
+    { url: `${url}/items?id=${id}` },
+    { url: `${url}/items`, params: [{ key: 'id', value: id }] },
+  ]) {
+    await expect(send({ ...inputs, method: 'DELETE' })).rejects.toThrow(`${id} has no value.`);
+  }
 
   const context = sampleContext();
   Object.assign(context.bag.input, { message: 'hi&to=evil', params: { id: 7 } });

@@ -22,6 +22,8 @@ export const handler: StepHandler = {
       plainText(received[name]),
     );
     const to = inputs.textOr('to', 'To', replyTo || sender);
+    const written = inputs.written('to');
+    if (!to && written) throw new NonRetryableError(`To is empty: ${written} has no value.`);
     assertAddresses(to);
     const subject = plainText(received['subject']);
     const isAnswer = [sender, replyTo].some((address) => address && to.includes(address));

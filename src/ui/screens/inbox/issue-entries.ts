@@ -1,5 +1,6 @@
 import type { Params } from '@angular/router';
 
+import { adviceForTask } from '#shared/ai/failure-advice';
 import { providerLabel } from '#shared/ai/provider-label';
 import type { ProviderStats } from '#shared/records/provider';
 import type { Task } from '#shared/records/task';
@@ -27,12 +28,13 @@ export function failureEntry({ id, name, status, errorMessage, updatedAt }: Task
   const unknown = isBlocked
     ? 'Task is blocked and needs review.'
     : 'Task failed without a recorded error message.';
+  const advice = adviceForTask(errorMessage ?? '');
   return {
     id,
     icon: isBlocked ? 'warning' : 'alert',
     tone: isBlocked ? 'warning' : 'danger',
     title: name,
-    text: errorMessage || unknown,
+    text: advice ? `The agent ${advice}` : errorMessage || unknown,
     note: `${statusText(status)} - ${momentText(updatedAt)}`,
     link: ['/tasks', id],
   };

@@ -1,7 +1,7 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { RouterLink } from '@angular/router';
 
-import { adviceFor } from '#shared/ai/failure-advice';
+import { adviceForTask } from '#shared/ai/failure-advice';
 import type { RecoveryPlan, Task, TaskStepRecord } from '#shared/records/task';
 
 import { readableLog } from '../../../kit/activity/readable-log';
@@ -28,9 +28,6 @@ const NO_PLAN = {
   hasOriginalSnapshot: false,
   latestWorkflowAvailable: false,
 } as const;
-
-/** Begins the message of a run whose AI calls nobody answered. */
-const NO_AGENT_ANSWERED = 'All AI providers failed';
 
 /** Why a task failed or waits, and the ways to go on. */
 @Component({
@@ -73,7 +70,7 @@ export class TaskFailureComponent {
   protected readonly isBlocked = computed(() => this.task().status === 'BLOCKED');
   protected readonly advice = computed(() => {
     const message = this.task().errorMessage ?? '';
-    const text = message.startsWith(NO_AGENT_ANSWERED) && adviceFor(message);
+    const text = adviceForTask(message);
     if (!text) return null;
     return /cost governance/i.test(message)
       ? { text, route: '/analytics', label: 'Open Analytics' }
