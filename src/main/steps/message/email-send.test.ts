@@ -30,7 +30,9 @@ it('sends nothing without an account, or to what is no address', async () => {
     'EMAIL_SEND: invalid recipient address(es): nobody',
   );
   await expect(send('')).rejects.toThrow('Email Send requires a recipient.');
-  await expect(send('{{ input.params.to }}')).rejects.toThrow('{{ input.params.to }} has no value.');
+  await expect(send('{{ input.params.to }}')).rejects.toThrow(
+    '{{ input.params.to }} has no value.',
+  );
 });
 
 it('writes to nobody else when the recipient has no value', async () => {

@@ -121,7 +121,8 @@ it.each([
 });
 
 it('passes on why a provider does not even list its models', async () => {
-  const words = '{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}';
+  const words =
+    '{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}';
   const strict = createServer((_, response) => response.writeHead(400).end(words));
   await once(strict.listen(0, '127.0.0.1'), 'listening');
   server = await startModelServer();
