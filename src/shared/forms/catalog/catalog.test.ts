@@ -56,6 +56,9 @@ it.each<[record: unknown, item: object, map?: Record<string, string>]>([
   [{ price: '1,50 €' }, { price: 1.5 }],
   [{ price: '€ 1.234,50' }, { price: 1234.5 }],
   [{ price: '-1,234' }, { price: -1234 }],
+  [{ price: 'Fr. 1,50' }, { price: 1.5 }],
+  [{ price: 'Fr. 12.-' }, { price: 12 }],
+  [{ price: 'On request' }, { price: undefined }],
   [{ info: [{ Name: 'Oak' }], title: 'No' }, { title: 'Oak' }, { title: '$.info.0.name' }],
 ])('reads the record %j as an item', (record, item, map) => {
   expect(normalizeCatalogItem(record, map, 0)).toMatchObject(item);

@@ -1,4 +1,5 @@
 import { recordFieldValue } from '#shared/dashboards/record-value';
+import { readGroupedNumber } from '#shared/text/grouped-number';
 
 // Reading the records of catalogs, which come from anywhere. None of these throws.
 
@@ -26,15 +27,15 @@ export function asText(value: unknown): string {
 
 /** A number, also out of a text with a currency and separators. "1.234,50 €" has a decimal comma. */
 export function asNumber(value: unknown): number | undefined {
-  const isText = typeof value === 'string' && value.trim() !== '';
-  const number = isText ? Number(plainDigits(value)) : value;
+  const number = typeof value === 'string' ? numberIn(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
-function plainDigits(text: string): string {
-  const digits = text.replace(/[^\d.,-]/g, '');
-  const [, whole, cents] = /^([^,]*),(\d{1,2})[.-]*$/.exec(digits) ?? [];
-  return whole === undefined ? digits.replaceAll(',', '') : `${whole.replaceAll('.', '')}.${cents}`;
+function numberIn(text: string): number | undefined {
+  // "Fr. 12.-" has marks that don't belong to the number.
+  const digits = text.replace(/[.,]-*(?!\d)|[^\d.,-]/g, '');
+  if (!digits) return undefined;
+  return readGroupedNumber(digits) ?? Number(digits.replaceAll(',', ''));
 }
 
 /** The trimmed text, unless it is blank or none. */
