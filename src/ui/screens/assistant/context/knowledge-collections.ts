@@ -12,7 +12,8 @@ export const isIndexed = ({ index }: KnowledgeDocument): boolean => index.status
 
 /**
  * By the name of the model. Of a document that only its words find for now, it is the one that was
- * chosen for it. A document that is alone with its model is in none. */
+ * chosen for it. A document that is alone with its model is in none.
+ */
 export function collectionsOf(
   documents: readonly KnowledgeDocument[],
 ): readonly KnowledgeCollection[] {

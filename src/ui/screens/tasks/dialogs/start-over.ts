@@ -7,6 +7,7 @@ import { counted } from '#shared/text/counted';
 
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { IpcClient } from '../../../services/ipc-client';
+import { ToastService } from '../../../services/toast';
 
 /** Asks before a new run of a task repeats what is done, or deletes what was done in its workspace. */
 @Service()
@@ -14,6 +15,7 @@ export class StartOver {
   private readonly ipc = inject(IpcClient);
   private readonly confirmations = inject(ConfirmService);
   private readonly dialog = inject(Dialog);
+  private readonly toasts = inject(ToastService);
 
   async isSure(
     { id, status }: Pick<Task, 'id'> & Partial<Pick<Task, 'status'>>,
@@ -43,8 +45,11 @@ export class StartOver {
   }
 
   private async continueInstead(id: string): Promise<void> {
-    const task = await this.ipc.invoke(IPC.task.get, { id }).catch(() => null);
-    if (task) await this.continue(task);
+    await this.toasts.orTell('Task Not Continued', async () => {
+      const task = await this.ipc.invoke(IPC.task.get, { id });
+      if (!task) throw new Error('It was deleted meanwhile.');
+      await this.continue(task);
+    });
   }
 
   async continue(data: Task): Promise<void> {
