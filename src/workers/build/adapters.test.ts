@@ -13,6 +13,11 @@ const scripts = (...names: string[]) =>
 it.each<[files: Record<string, string>, adapter: string, commands: string[], framework?: string]>([
   [{}, 'Generic', ['true']],
   [
+    { 'vat.py': '', 'test_vat.py': 'import unittest' },
+    'Python',
+    ['python -m compileall -q .', 'python -m unittest discover -s . -p "test*.py"'],
+  ],
+  [
     { 'package.json': scripts('lint'), 'tsconfig.json': '', 'yarn.lock': '' },
     'Node',
     ['yarn install', '(yarn lint)', '(npx tsc --noEmit)'],

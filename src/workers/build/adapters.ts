@@ -187,5 +187,8 @@ export function selectAdapter(framework: string | undefined, folder: string): Bu
 
 function adapterByFiles(folder: string): keyof typeof ADAPTERS {
   if (has(folder, 'package.json')) return 'Node';
-  return has(folder, 'requirements.txt', 'pyproject.toml') ? 'Python' : 'Generic';
+  // Small projects in Python name no package, but may have tests.
+  const isPython =
+    has(folder, 'requirements.txt', 'pyproject.toml') || pythonTests(folder).length > 0;
+  return isPython ? 'Python' : 'Generic';
 }
