@@ -100,7 +100,7 @@ test('works on a request, and keeps its answer once', async () => {
     status: 'done',
     currentPhase: 'Complete',
     progress: 100,
-    summary: 'Did all that was asked.\n\nNo check was run.',
+    summary: 'Did all that was asked.\n\nThe agent ran no check.',
     buildOk: null,
   });
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('new');
@@ -113,7 +113,7 @@ test('works on a request, and keeps its answer once', async () => {
   const history = taskService.vibeHistory('TK1');
   expect(history.map(({ role }) => role)).toEqual(['user', 'user', 'assistant']);
   expect(history.at(-1)?.content).toMatch(
-    /^\[status\] Starting standalone[^]*\[success\] Agentic coding session complete\. -- Did all that was asked\.\n\nNo check was run\.$/,
+    /^\[status\] Starting standalone[^]*\[success\] Agentic coding session complete\. -- Did all that was asked\.\n\nThe agent ran no check\.$/,
   );
   const [undone, memory, ...others] = taskService.vibeMemory('TK1');
   expect(others).toEqual([]);

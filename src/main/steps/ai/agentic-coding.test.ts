@@ -45,7 +45,10 @@ async function code(inputs: Record<string, unknown>, input: unknown = {}) {
 
 test('works in the repository, and publishes what was done', async () => {
   const { results, lines } = await code({ goal: '', model: 'other' });
-  expect(results).toMatchObject({ review: 'Wrote a.txt\n\nNo check was run.', totalEdits: 3 });
+  expect(results).toMatchObject({
+    review: 'Wrote a.txt\n\nThe agent ran no check.',
+    totalEdits: 3,
+  });
   const request = server.calls.at(-1)?.chat;
   expect(request?.model).toBe('other');
   expect(request?.messages[1]?.text).toContain('# Current Request (authoritative)\nThe prompt\n');
