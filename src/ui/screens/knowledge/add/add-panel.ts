@@ -25,7 +25,7 @@ import { NewDocuments } from './new-documents';
   host: {
     role: 'region',
     'aria-labelledby': 'add-knowledge',
-    '(keydown.escape)': 'additions.isEmpty() && closed.emit()',
+    '(keydown.escape)': 'leave()',
   },
   templateUrl: './add-panel.html',
   styleUrls: ['../side-panel.css', './add-panel.css'],
@@ -44,6 +44,11 @@ export class AddPanelComponent {
   focus(): void {
     const next = this.additions.canSave() ? '.save' : '.browse, .remove, input';
     this.element.querySelector<HTMLElement>(next)?.focus();
+  }
+
+  /** Nobody loses by one key what is filled in. */
+  protected leave(): void {
+    if (this.additions.isEmpty()) this.closed.emit();
   }
 
   protected nameOf(path: string): string {
