@@ -1,15 +1,16 @@
 // Each program here imports this first: it then runs on the application's own Node, whatever Node the
 // machine has.
 import { spawnSync } from 'node:child_process';
-import { createRequire } from 'node:module';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 
-const require = createRequire(import.meta.url);
-const { version, bin } = require('node/package.json');
-
-if (parseInt(process.versions.node, 10) < parseInt(version, 10)) {
-  const node = join(dirname(require.resolve('node/package.json')), bin.node);
-  const { status, error } = spawnSync(node, process.argv.slice(1), { stdio: 'inherit' });
+const node = join(import.meta.dirname, '../node_modules/.bin/node');
+const shell = process.platform === 'win32';
+const run = (args, options) => {
+  const { status, error, stdout } = spawnSync(node, args, { shell, encoding: 'utf8', ...options });
   if (error) throw error;
-  process.exit(status ?? 1);
+  return { status, text: stdout?.trim() };
+};
+
+if (run(['-v']).text !== process.version) {
+  process.exit(run(process.argv.slice(1), { stdio: 'inherit' }).status ?? 1);
 }
