@@ -72,9 +72,16 @@ describe('InboxComponent', () => {
 
   it('is one Tab stop: arrows walk through all sections, Enter opens', async () => {
     bridge.answer('task:list', () => [
-      { id: 'F1', name: 'Fetch the rates', status: 'FAILED', updatedAt: '2027-01-01' },
+      {
+        id: 'F1',
+        name: 'Fetch the rates',
+        status: 'FAILED',
+        updatedAt: '2027-01-01',
+        errorMessage: 'All AI providers failed for "ai:chat": OPENAI error 401: {"error":{}}',
+      },
     ]);
     const { element } = await open();
+    expect(element.textContent).toContain('The agent did not accept the key.');
     document.body.append(element);
     onTestFinished(() => element.remove());
     const entries = [...element.querySelectorAll<HTMLElement>('qx-inbox-entry')];

@@ -48,7 +48,7 @@ export class CostQualityGovernanceComponent {
         label: 'Build quality',
         value: rate(quality.buildSuccessRate),
         detail: `${formatDuration(quality.averageDurationMs)} average run`,
-        state: quality.targetState,
+        state: quality.buildSuccessRate === null ? 'insufficient-data' : quality.targetState,
       },
     ];
   });

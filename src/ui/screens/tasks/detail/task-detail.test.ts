@@ -109,6 +109,11 @@ describe('TaskDetailComponent', () => {
     bridge.tell('event:task-updated', task('A', { status: 'FAILED', errorMessage: spent }));
     await fixture.whenStable();
     expect(link()).toContain('/analytics');
+    const errorMessage = `It needs KEY. Open the workflow's Secrets tab and add it.`;
+    const blocked = task('A', { status: 'BLOCKED', workflowId: 'W1', errorMessage });
+    bridge.tell('event:task-updated', blocked);
+    await fixture.whenStable();
+    expect(link()).toContain('/workflows/W1/edit?tab=secrets');
   });
 
   it('says what a task waits for, pauses only what runs, and cancels both', async () => {

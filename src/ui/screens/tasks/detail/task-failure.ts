@@ -69,12 +69,19 @@ export class TaskFailureComponent {
 
   protected readonly isBlocked = computed(() => this.task().status === 'BLOCKED');
   protected readonly advice = computed(() => {
-    const message = this.task().errorMessage ?? '';
-    const text = adviceForTask(message);
-    if (!text) return null;
+    const { errorMessage, workflowId } = this.task();
+    const message = errorMessage ?? '';
+    if (this.isBlocked() && workflowId && message.includes('Secrets tab')) {
+      const route = ['/workflows', workflowId, 'edit'];
+      const text = 'Add the missing values, then resume the run.';
+      return { text, route, queryParams: { tab: 'secrets' }, label: 'Open Secrets' };
+    }
+    const advice = adviceForTask(message);
+    if (!advice) return null;
+    const text = `The agent ${advice}`;
     return /cost governance/i.test(message)
-      ? { text, route: '/analytics', label: 'Open Analytics' }
-      : { text, route: '/agents', label: 'Open Agents' };
+      ? { text, route: ['/analytics'], label: 'Open Analytics' }
+      : { text, route: ['/agents'], label: 'Open Agents' };
   });
   protected readonly failedStep = computed(() =>
     this.steps().find(({ status }) => status === 'FAILED'),
