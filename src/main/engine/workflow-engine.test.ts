@@ -320,7 +320,7 @@ const addAgent = () =>
 
 test('what was meant for an agent that has been removed goes to no other', async () => {
   addAgent();
-  const steps = [step('a', { type: 'AI_TRANSFORM', retryCount: 3 })];
+  const steps = [step('a', { type: 'AI_TRANSFORM', retryCount: 3, inputs: { prompt: 'Go' } })];
   const id = sampleTask(steps, {}, { providerId: 'PV-removed' });
   const asked = vi.fn();
   setScript({ a: asked });
