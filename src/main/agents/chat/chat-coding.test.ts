@@ -186,6 +186,7 @@ test.each<[phase: string, message: string | RegExp, prepare: () => unknown]>([
   ['Waiting', /^Wait for the current/, () => taskRepo.update('TK1', { status: 'PAUSED' })],
   ['Failed', 'Task not found: TK1', () => taskRepo.remove('TK1')],
   ['Provider setup', /^No AI provider/, () => providerRepo.remove('PV1')],
+  ['Provider setup', /no longer/, () => taskRepo.update('TK1', { providerId: 'PV-removed' })],
 ])('says "%s" when it cannot begin: %s', async (currentPhase, message, prepare) => {
   prepare();
   ask('Mend it');

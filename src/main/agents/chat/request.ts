@@ -34,6 +34,12 @@ export function requestProviders(
   const preferred = request.providerId || task.providerId;
   const model = chosenModel(task, request);
   const [first, ...others] = providerService.resolveForPurpose(purpose, preferred, model);
+  if (first && preferred && !providerService.resolve(preferred)) {
+    throw new RequestRefusal(
+      'The selected AI Agent is no longer available. Choose another Agent.',
+      'Provider setup',
+    );
+  }
   if (first) return [first, ...others];
   throw new RequestRefusal(
     'No AI provider is configured. Add one on the Providers page.',

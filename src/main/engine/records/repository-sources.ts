@@ -1,3 +1,4 @@
+import { NonRetryableError } from '#shared/errors';
 import { isRecord, plainText } from '#shared/workflow/json-value';
 
 /** Reading what people and other steps write down as repositories. */
@@ -53,12 +54,12 @@ export function validateGitUrl(url: string): void {
   if (SCP_ADDRESS.test(url)) return;
   const { protocol } = URL.parse(url) ?? {};
   if (!protocol) {
-    throw new Error(
+    throw new NonRetryableError(
       'The address of a repository cannot be read. It looks like "https://example.com/team/project.git" or "git@example.com:team/project.git".',
     );
   }
   if (!PROTOCOLS.includes(protocol)) {
-    throw new Error(`Unsupported repository URL protocol: ${protocol}`);
+    throw new NonRetryableError(`Unsupported repository URL protocol: ${protocol}`);
   }
 }
 
