@@ -111,6 +111,13 @@ test('a login in the address serves the clone and the push, and is shown nowhere
   expect(JSON.stringify([bag, lines, config])).not.toContain('correct-horse');
 });
 
+test('a branch that is not there ends the clone at once', async () => {
+  await expect(run.clone({ branch: 'nope' })).rejects.toMatchObject({
+    name: 'NonRetryableError',
+    message: 'The repository has no branch "nope". Choose one that it has.',
+  });
+});
+
 test('a branch starts from a base that the clone does not hold', async () => {
   run.commitThere('develop', 'developed.txt');
   await run.clone();

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 
 import { sanitizeGitError } from '#node/git/git-environment';
 import { holdsRepository } from '#node/git/repository';
+import { NonRetryableError } from '#shared/errors';
 import { withoutLogin } from '#shared/git/remote-address';
 import { oneOf } from '#shared/one-of';
 import { counted } from '#shared/text/counted';
@@ -171,7 +172,10 @@ async function clone(
     cloneLogins.remember(task, repoDir, url, credentials);
     return repoDir;
   } catch (error) {
-    throw sanitizeGitError(error, credentials);
+    const failure = sanitizeGitError(error, credentials);
+    // Another attempt finds no other branches.
+    const isFinal = failure.message.includes('The repository has no branch');
+    throw isFinal ? new NonRetryableError(failure.message) : failure;
   }
 }
 
