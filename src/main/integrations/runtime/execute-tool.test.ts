@@ -76,6 +76,13 @@ const ENDPOINTS: readonly ApiEndpoint[] = [
   },
   { id: 'add', name: '', method: 'POST', path: '/pets', bodyTemplate: '{"id":1}' },
   {
+    id: 'weigh',
+    name: '',
+    method: 'POST',
+    path: '/pets',
+    bodyTemplate: '{"kg": {{ input.params.kg }}, "note": "{{ input.params.note }}"}',
+  },
+  {
     id: 'pet-query',
     name: '',
     method: 'POST',
@@ -145,6 +152,11 @@ test('puts each argument in its place, and signs in', async () => {
   ]);
 });
 
+test('leaves out what stayed empty', async () => {
+  await call('get-pet', { id: '1', tags: '', near: '' });
+  expect(received).toMatchObject([{ url: '/pets/1' }]);
+});
+
 test('sends what was typed for an endpoint, and the fields of a form as one', async () => {
   await call('get-pet', { id: '1' });
   await call('rename', { body: { name: 'Tom & Co', tags: ['a', 'b'] } });
@@ -178,6 +190,7 @@ test.each([
   ['add', {}, ''],
   ['add', { body: '{"id": 12345678901234567890}' }, '{"id": 12345678901234567890}'],
   ['add', { body: { id: 2 } }, '{"id":2}'],
+  ['weigh', { body: { kg: '', note: '' } }, '{"note":""}'],
   ['pet-query', { id: 2 }, '{"query":"query($id: Int) {}","variables":{"id":2}}'],
   ['pet-query', { id: 2, body: {} }, '{}'],
   ['all-pets', {}, '{"query":"{ pets }","variables":{}}'],

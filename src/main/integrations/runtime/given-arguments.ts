@@ -36,10 +36,12 @@ export function givenArguments(
   const missing = required.filter(isMissing);
   if (missing.length > 0) throw refuse(`requires: ${missing.join(', ')}`);
 
-  return new Map(
-    Array.from(values, ([name, value]) => {
-      const type = properties[name]?.type;
-      return [name, type ? normalizeToolArgument(name, value, type) : value];
-    }),
-  );
+  const typed = new Map<string, unknown>();
+  for (const [name, value] of values) {
+    const type = properties[name]?.type;
+    // A field of a form that stayed empty gives an empty text, which is no number and no list.
+    if (type && type !== 'string' && isMissing(name)) continue;
+    typed.set(name, type ? normalizeToolArgument(name, value, type) : value);
+  }
+  return typed;
 }

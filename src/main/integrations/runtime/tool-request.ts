@@ -146,6 +146,10 @@ function followedPagination({ pagination }: ApiEndpoint, url: URL) {
   return pagination && !url.searchParams.has(pagination.parameter) ? pagination : undefined;
 }
 
+/** Numbers, lists and the like: a description has their places without quotes. */
+const fieldsWithoutText = (template: string): ReadonlySet<string> =>
+  new Set(Array.from(template.matchAll(/"([^"]+)":\s*\{\{/g), ([, name = '']) => name));
+
 function bodyOf(
   { http }: EndpointTool,
   { bodyTemplate = '', bodyFormat }: ApiEndpoint,
@@ -158,7 +162,11 @@ function bodyOf(
     if (bodyFormat === 'form' && isRecord(value)) return formFields(value);
     // JSON that came as text stays as it is: its long numbers would lose digits.
     if (typeof written === 'string' && typeof value === 'object') return written;
-    return typeof value === 'string' ? value : (JSON.stringify(value) ?? undefined);
+    if (typeof value === 'string') return value;
+    const others = fieldsWithoutText(bodyTemplate);
+    return JSON.stringify(value, (name, field: unknown) =>
+      field === '' && others.has(name) ? undefined : field,
+    );
   }
   if (!isCompleteBody(bodyTemplate)) return undefined;
   const names = new Map(http.bodyArguments.map(({ name, argumentName }) => [name, argumentName]));
