@@ -113,6 +113,16 @@ test('SQL over a file binds filters, and says when it read only a part', async (
   expect(fields).toEqual([{ key: 'id', label: 'Id', dataType: 'string' }]);
 });
 
+test('finds the records of a recent time behind thousands of older ones', async () => {
+  const sqlQuery = `SELECT id, datetime('now', 'localtime', (id - 7000) || ' hours') AS at FROM sales;`;
+  const source = { sourceType: 'sql', databasePath: createDatabase(7000), sqlQuery };
+  const filters = [{ field: 'at', operator: 'equals', value: '3d' }] as const;
+  const metricFields = [{ field: 'id', aggregation: 'count' }] as const;
+  const result = await dashboardService.queryData(source, { filters, metricFields }, 'kpi');
+  expect(result).toMatchObject({ value: 72 });
+  expect(result).not.toHaveProperty('sourceRowLimit');
+});
+
 test('a SQLite file answers VALUES and EXPLAIN, and has all times of a day', async () => {
   const databasePath = createDatabase(3);
   const sql = (sqlQuery: string) => ({ sourceType: 'sql', databasePath, sqlQuery });

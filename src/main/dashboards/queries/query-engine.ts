@@ -4,6 +4,7 @@ import type {
   WidgetFilter,
   WidgetQuery,
 } from '#shared/dashboards/definition';
+import { resolveDynamicFilterValue, resolveRelativeDateRange } from '#shared/dashboards/date-range';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import type { SchemaField } from '#shared/dashboards/query-calls';
@@ -12,6 +13,7 @@ import { isStaticWidget } from '#shared/dashboards/widget-types';
 
 import { internalTableFields, ownTable } from '../sources/own-records';
 import { readSource } from '../sources/read-source';
+import type { RecentTime } from '../sources/source-answer';
 import { withTaskStatus } from '../sources/task-status-filter';
 import { assertWanted } from './query-cancelled';
 import { compute, computeWidget, expectWidget } from './query-thread';
@@ -40,6 +42,7 @@ export const dashboardQueryEngine = {
       filterValues: globalFilterValues,
       signal,
       dashboardId,
+      recent: recentTime(query),
     });
     const filtered = withTaskStatus(dataSource, query, globalFilterValues);
     const result = await computeWidget({ data, query: filtered, widgetType }, signal);
@@ -100,6 +103,15 @@ export const dashboardQueryEngine = {
 
   internalTableFields,
 };
+
+function recentTime({ filters = [] }: Partial<WidgetQuery>): RecentTime | undefined {
+  for (const { field, operator, value } of filters) {
+    const range = resolveRelativeDateRange(resolveDynamicFilterValue(value));
+    const isTime = !['not_equals', 'contains', 'not_contains'].includes(operator);
+    if (isTime && range && range !== 'all') return { field, start: range.start };
+  }
+  return undefined;
+}
 
 const fieldWithoutValue = (key: string): SchemaField => ({
   key,

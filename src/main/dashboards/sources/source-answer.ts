@@ -1,6 +1,12 @@
 import type { GlobalFilterValues } from '#shared/dashboards/filters';
 import type { SourceData } from '#shared/dashboards/query-calls';
 
+/** Since when the records of a filter such as "Today" are, and the field that tells it. */
+export interface RecentTime {
+  readonly field: string;
+  readonly start: Date;
+}
+
 export interface SourceContext {
   /** The values of the dashboard's filters, by their keys. */
   readonly filterValues: GlobalFilterValues;
@@ -12,6 +18,8 @@ export interface SourceContext {
    * can come of it.
    */
   readonly isProbe?: boolean;
+  /** No other records are of interest. */
+  readonly recent?: RecentTime | undefined;
 }
 
 export interface SourceAnswer {

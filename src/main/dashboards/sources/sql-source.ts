@@ -1,16 +1,18 @@
 import { existsSync } from 'node:fs';
 
 import type { WidgetDataSource } from '#shared/dashboards/definition';
-import type { DatabaseEngine } from '#shared/records/data-source';
+import { toDate } from '#shared/dashboards/date-value';
+import { quoteDatabaseIdentifier } from '#shared/data-sources/identifiers';
+import type { DatabaseEngine, DatabaseQueryResult } from '#shared/records/data-source';
 
 import { databaseSourceService } from '../../data-sources/database-source-service';
 import { runReadOnlyQuery } from '../../data-sources/run-read-only-query';
-import { sqlParts } from '../../data-sources/sql/lexer';
+import { sqlParts, withoutEnd } from '../../data-sources/sql/lexer';
 import { type CompiledSql, compileNamedSql } from '../../data-sources/sql/named-parameters';
 import { compileSqlTemplates, type SqlTemplateValue } from '../../data-sources/sql/templates';
 import { getRawDb } from '../../database/client';
 import { assertAllowed } from './marketplace-widgets';
-import type { SourceAnswer, SourceContext } from './source-answer';
+import type { RecentTime, SourceAnswer, SourceContext } from './source-answer';
 import { resolveTemplateToken, type TemplateParameters } from './template-values';
 
 const PROBE_ROWS = 10;
@@ -21,7 +23,7 @@ export async function readSqlSource(
   context: SourceContext,
 ): Promise<SourceAnswer> {
   const { sqlQuery = '', parameters, connectionId, databasePath } = source;
-  const { filterValues, signal, isProbe } = context;
+  const { filterValues, signal, isProbe, recent } = context;
   if (!sqlQuery.trim()) throw new Error('No SQL query provided for SQL data source.');
   if (!connectionId) {
     const file = isOwnDatabase(databasePath)
@@ -32,19 +34,55 @@ export async function readSqlSource(
   const values = { ...parameters, ...filterValues };
   const bind = (engine: DatabaseEngine, sql: string) => compileDashboardSql(engine, sql, values);
   const options = { ...(signal && { signal }), ...(isProbe && { maxRows: PROBE_ROWS }) };
-  const { rows, columns, truncated } = connectionId
-    ? await databaseSourceService.query(connectionId, sqlQuery, bind, options)
-    : await runReadOnlyQuery(
-        { engine: 'sqlite', filePath: fileOf(databasePath) },
-        sqlQuery,
-        bind,
-        options,
-      );
+  const read = (compile: typeof bind): Promise<DatabaseQueryResult> =>
+    connectionId
+      ? databaseSourceService.query(connectionId, sqlQuery, compile, options)
+      : runReadOnlyQuery(
+          { engine: 'sqlite', filePath: fileOf(databasePath) },
+          sqlQuery,
+          compile,
+          options,
+        );
+  const first = await read(bind);
+  const isSorted = /\border\s+by\b/i.test(sqlQuery);
+  const newest =
+    first.truncated && recent && !isSorted && first.columns.includes(recent.field)
+      ? await newestRows(recent, (order) =>
+          read((engine, sql) => {
+            const bound = bind(engine, sql);
+            return { ...bound, sql: order(engine, bound.sql) };
+          }),
+        )
+      : undefined;
+  const { rows, columns, truncated } = newest ?? first;
   return {
     data: { kind: 'records', records: rows },
     columns,
     ...(truncated && { rowLimit: rows.length }),
   };
+}
+
+/**
+ * Of a large table, the first rows are often the oldest, and none of them is of today. Nothing when
+ * the database cannot sort the statement's rows by that time.
+ */
+async function newestRows(
+  { field, start }: RecentTime,
+  read: (order: (engine: DatabaseEngine, sql: string) => string) => Promise<DatabaseQueryResult>,
+): Promise<DatabaseQueryResult | undefined> {
+  try {
+    const result = await read((engine, sql) => {
+      const column = quoteDatabaseIdentifier(engine, field);
+      return `SELECT * FROM (${withoutEnd(sql)}\n) records WHERE ${column} IS NOT NULL ORDER BY ${column} DESC`;
+    });
+    const times = result.rows.map((row) => toDate(row[field])?.getTime() ?? Number.NaN);
+    // Dates that are written as "31.01.2027" are sorted as texts.
+    if (!times.every((time, index) => time <= (times[index - 1] ?? Infinity))) return undefined;
+    const isCut = result.truncated && (times.at(-1) ?? 0) >= start.getTime();
+    return { ...result, rows: result.rows.toReversed(), truncated: isCut };
+  } catch {
+    return undefined;
+  }
 }
 
 const isOwnDatabase = (databasePath = ''): boolean => /^(?:internal)?$/.test(databasePath.trim());
