@@ -133,11 +133,13 @@ const looks: Record<PageStateKind, { readonly icon: IconName; readonly tone: str
 
     :host(.compact) .text {
       flex: 1 1 8rem;
+      max-width: none;
       font-size: var(--qx-type-control);
     }
 
     :host(.compact) p {
       margin: 0;
+      max-width: 30rem;
       font-size: var(--qx-type-small);
     }
   `,
