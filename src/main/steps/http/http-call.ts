@@ -41,6 +41,8 @@ export interface HttpCall {
   readonly allowInsecureTls: boolean;
   /** Its headers are for the address of a connector only. */
   readonly isForConnector: boolean;
+  /** Gets the connector another token after a refusal; false where there is none to be had. */
+  readonly renewSignIn: (() => Promise<boolean>) | undefined;
   /** Headers and query parameters that carry the credential, whatever they are called. */
   readonly secretNames: readonly string[];
   /** What they carry. */
@@ -114,6 +116,7 @@ export async function buildHttpCall(step: WorkflowStep, context: StepContext): P
     pagination,
     allowInsecureTls: described.allowInsecureTls === true,
     isForConnector: connector !== undefined,
+    renewSignIn: connector?.renewSignIn,
     secretNames: secrets.map(([name]) => name.toLowerCase()),
     credentials: secrets.map(([, value]) => value.replace(/^(?:Bearer|Basic) /i, '')),
   };

@@ -14,6 +14,7 @@ import {
   apiIntegrationRepo,
   type ApiIntegrationInput,
 } from '../../database/repos/api-integration-repo';
+import { managedOAuthService } from '../../integrations/managed-oauth-service';
 import { type SampleContext, sampleContext } from '../../step-kit/step-context.fixture';
 import { handler } from './http-request';
 
@@ -197,6 +198,29 @@ const connector = (more: Partial<ApiIntegrationInput>): ApiIntegrationInput => (
 });
 
 const order = { sourceMode: 'integration', integrationId: 'AI1', endpointId: 'order' };
+
+it('asks again with another token after a managed sign-in was refused', async () => {
+  let token = 'old';
+  const { status } = managedOAuthService;
+  vi.spyOn(managedOAuthService, 'status').mockImplementation((id) => ({
+    ...status(id),
+    configured: true,
+    state: 'connected',
+  }));
+  vi.spyOn(managedOAuthService, 'getAccessToken').mockImplementation(async () => token);
+  vi.spyOn(managedOAuthService, 'renewAccessToken').mockImplementation(async () => {
+    token = 'new';
+    return true;
+  });
+  const { url, received } = await serve((response, { headers }) => {
+    if (headers.authorization !== 'Bearer new') response.statusCode = 401;
+  });
+  const { authValue: _, ...signedIn } = connector({ baseUrl: url, authType: 'oauth2' });
+  apiIntegrationRepo.upsert(signedIn);
+  expect(await send({ ...order, pathParams: { id: '7' } })).toMatchObject({ status: 200 });
+  expect(received).toHaveLength(2);
+  vi.restoreAllMocks();
+});
 
 it('calls the endpoint of a connector with its credential, which no log shows', async () => {
   const { url, received } = await serve();

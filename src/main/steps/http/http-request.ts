@@ -25,7 +25,7 @@ const HTTP_PAGINATION_MAX_BYTES = 25 * 1024 * 1024;
 export const handler: StepHandler = {
   type: 'HTTP_REQUEST',
   async execute(step, context) {
-    const call = await buildHttpCall(step, context);
+    let call = await buildHttpCall(step, context);
     const { bag, log } = context;
     const inputs = new StepInputs(step.inputs, context);
     const { method, url, pagination } = call;
@@ -33,9 +33,14 @@ export const handler: StepHandler = {
     if (step.retryCount === undefined && !BODILESS.includes(method)) context.neverRepeat?.();
     log.info(`HTTP ${method} ${redactUrlForLog(url, call.secretNames)}`);
 
-    const exchange = new HttpExchange(call, step, context);
+    let exchange = new HttpExchange(call, step, context);
     const startedAt = Date.now();
-    const first = await exchange.send(url);
+    let first = await exchange.send(url);
+    if (first.status === 401 && (await call.renewSignIn?.())) {
+      call = await buildHttpCall(step, context);
+      exchange = new HttpExchange(call, step, context);
+      first = await exchange.send(url);
+    }
     const list =
       pagination && first.ok
         ? await collectPaginatedItems({

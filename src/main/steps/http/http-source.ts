@@ -1,6 +1,5 @@
 import { NonRetryableError } from '#shared/errors';
-import type { ApiEndpoint } from '#shared/records/api-endpoint';
-import type { ApiParameter } from '#shared/records/api-endpoint';
+import type { ApiEndpoint, ApiParameter } from '#shared/records/api-endpoint';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { JsonRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -11,6 +10,7 @@ import type { RequestCredential } from '../../http/credentials';
 import { connectorCredential } from '../../integrations/connector-credential';
 import { apiIntegrationService } from '../../integrations/api-integration-service';
 import { assertApiIntegrationUsable } from '../../integrations/assert-api-integration-usable';
+import { managedOAuthService } from '../../integrations/managed-oauth-service';
 import { connectorProvenanceService } from '../../integrations/connector-provenance-service';
 import { entriesFromPairs } from '../../step-kit/input-values';
 import { StepInputs } from '../../step-kit/step-inputs';
@@ -25,6 +25,8 @@ export interface HttpSource {
     readonly baseUrl: string;
     readonly credential: RequestCredential;
     readonly pagination: ApiEndpoint['pagination'];
+    /** Gets another token after a refusal; false where there is none to be had. */
+    readonly renewSignIn?: () => Promise<boolean>;
   };
 }
 
@@ -68,6 +70,10 @@ export async function resolveHttpInputs(
       baseUrl,
       credential: bringsOwn ? {} : await connectorCredential(integration),
       pagination: endpoint.pagination,
+      ...(integration.authType === 'oauth2' &&
+        !bringsOwn && {
+          renewSignIn: () => managedOAuthService.renewAccessToken(integration.id),
+        }),
     },
   };
 }
