@@ -30,7 +30,7 @@ import { NoAnswerError } from '../../providers/gateway/attempt-failure';
 import { describeHolder } from '../../tasks/folder-holder';
 import { effectiveWorkspaceDir } from '../../tasks/task-workspace';
 import { lockOwner, workspaceLockService } from '../../tasks/workspace-lock-service';
-import { refuseMissingFolder } from '../../workspaces/files/missing-folder';
+import { missingFolder, refuseMissingFolder } from '../../workspaces/files/missing-folder';
 import { executeWorkflowSteps } from '../executor/step-list';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from '../executor/time-limits';
 import { publishStep } from '../records/step-records';
@@ -112,7 +112,8 @@ export class WorkflowRun {
     const { id } = this.#task;
     const workspaceDir = effectiveWorkspaceDir(id);
     // Who goes on with earlier work must not find an empty folder in its place.
-    if (taskStepRepo.latestAttempt(id) > 0 || this.#followsOtherRuns()) {
+    const isMissing = (await missingFolder(id)) !== undefined;
+    if (isMissing && (taskStepRepo.latestAttempt(id) > 0 || this.#followsOtherRuns())) {
       await refuseMissingFolder(id);
     }
     await openWorkspace(workspaceDir);
