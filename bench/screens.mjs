@@ -61,6 +61,7 @@ try {
   await page.reload();
   const menu = page.getByRole('navigation', { name: 'Main' });
   await menu.waitFor();
+  await delay(3000); // The window loads its screens while it rests.
   const [home, ...others] = await menu.getByRole('link').all();
   for (let round = 0; round < ROUNDS; round++) {
     for (const link of [...others, home]) {

@@ -1,5 +1,6 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { DestroyRef, afterNextRender, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import { first } from 'rxjs';
 
 import { TourStore } from '../kit/tour/tour';
@@ -11,6 +12,7 @@ import { InboxLifecycleService } from '../services/inbox-lifecycle';
 import { ProviderStore } from '../services/provider-store';
 import { ThemeService } from '../services/theme/theme';
 import { ConnectivityService } from './network/connectivity';
+import { prefetchAtRest } from './sidebar/prefetch';
 import { shellDialogs } from './slots';
 import { MetricsStore } from './status/metrics-store';
 
@@ -28,6 +30,7 @@ export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
   const account = inject(AccountSessionService);
   const connectivity = inject(ConnectivityService);
   const welcome = prepareWelcome();
+  const router = inject(Router);
   const owner = inject(DestroyRef);
   owner.onDestroy(() => connectivity.stop());
   // A screen that opens later shows what its agent has done until then.
@@ -51,6 +54,7 @@ export function loadWindow({ isMainWindow }: { isMainWindow: boolean }): void {
     // Whoever types right after its key must not be faster than its code.
     void shellDialogs.commandCenter.load();
     welcome();
+    void prefetchAtRest(router.config);
   });
 }
 

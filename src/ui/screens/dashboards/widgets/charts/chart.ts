@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import type { EChartsOption, EChartsType } from 'echarts';
 
+import { idle } from '../../../../kit/idle';
 import { linesIn, nearestLinePoint } from './line-points';
 import type { ChartPoint } from './point-to-row';
 
@@ -69,7 +70,8 @@ export class ChartComponent {
 
   private async begin(): Promise<void> {
     const { init } = await import('./chart-library');
-    if (!this.isInView()) await idle();
+    // What nobody sees yet waits until the rest is there, but not for long: exports show all of it.
+    if (!this.isInView()) await idle(1000);
     if (this.isOver || this.chart()) return;
     const chart = init(this.element, null, { renderer: this.asPixels() ? 'canvas' : 'svg' });
     chart.on('click', ({ name, seriesName, value }) => {
@@ -95,10 +97,3 @@ export class ChartComponent {
     return bottom > 0 && top < innerHeight;
   }
 }
-
-/** What nobody sees yet waits until the rest is there, but not for long: exports show all of it. */
-const idle = () =>
-  new Promise((resolve) => {
-    if (typeof requestIdleCallback === 'undefined') resolve(undefined);
-    else requestIdleCallback(resolve, { timeout: 1000 });
-  });
