@@ -43,7 +43,7 @@ export const BUILT_IN_CONTENT: readonly Seeder[] = [
   appSeeder('Code Format', 'seed.codeFormatVersion', 'v1', codeFormatApp),
   appSeeder('LLD Generator', 'seed.lldGeneratorVersion', 'v2', lldGeneratorApp),
   appSeeder('Signature Studio', 'seed.signatureStudioVersion', 'v5', signatureStudioApp),
-  appSeeder('Profile Site Builder', 'seed.profileSiteVersion', 'v4', profileSiteBuilderApp),
+  appSeeder('Profile Site Builder', 'seed.profileSiteVersion', 'v5', profileSiteBuilderApp),
   appSeeder('Format Express', 'seed.formatExpressVersion', 'v1', formatExpressApp),
   appSeeder('Convert Studio', 'seed.convertStudioVersion', 'v1', convertStudioApp),
 ];

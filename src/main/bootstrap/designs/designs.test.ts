@@ -42,7 +42,7 @@ it.each([
   ['modern-split', { addressLine: 'Home', disclaimer: 'Secret' }, 'Ann Home Secret'],
   ['one-line', { phone: '1' }, 'Ann · 1'],
   ['resume-sheet', { phone: '1' }, 'Ann · 1'],
-  ['resume-sheet', { skills: ['a', 'b'] }, 'Ann Skills a · b ·'],
+  ['resume-sheet', { skills: ['a', 'b'] }, 'Ann Skills a · b'],
   ['editorial', { phone: '1', about: 'One\nTwo' }, 'Ann One Two'],
 ])('fills "%s" in with %o', (id, values, text) => {
   expect(readable(markup(id, values))).toBe(text);

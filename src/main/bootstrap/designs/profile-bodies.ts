@@ -281,7 +281,11 @@ ${ruled('about', 'Profile', about(''))}
 ${ruled(
   'skills',
   'Skills',
-  element('p', 'margin:0', '{{#each skills}}{{ this }} &nbsp;&middot;&nbsp; {{/each}}'),
+  element(
+    'p',
+    'margin:0',
+    '{{#each skills}}{{#if @index}} &nbsp;&middot;&nbsp; {{/if}}{{ this }}{{/each}}',
+  ),
 )}
 ${ruled(
   'projects',

@@ -71,11 +71,11 @@ const AT_ONCE = 6;
       gap: var(--qx-space-3);
     }
 
-    /* In the lower corner, which cards leave free for it. */
+    /* In the lower corner, which cards leave free for it, in line with what stands beside it. */
     [qxIconButton] {
       position: absolute;
       right: var(--qx-space-2);
-      bottom: var(--qx-space-2);
+      bottom: var(--card-menu-bottom, var(--qx-space-2));
     }
 
     /* Nobody waits for the layout of cards that are out of sight. Their focus ring is never cut. */

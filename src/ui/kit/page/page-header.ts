@@ -51,6 +51,21 @@ import { Component, input } from '@angular/core';
       font-size: var(--qx-type-control);
     }
 
+    /* A sentence that is long anyway has a line of its own below title and buttons. */
+    :host(.is-explained) .text {
+      display: contents;
+    }
+
+    :host(.is-explained) h1 {
+      flex: 1;
+    }
+
+    :host(.is-explained) p {
+      flex: 1 0 100%;
+      order: 1;
+      margin-top: calc(-1 * var(--qx-space-1));
+    }
+
     .actions {
       display: flex;
       flex-wrap: wrap;

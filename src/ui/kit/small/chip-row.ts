@@ -87,10 +87,12 @@ const SCROLL_STEP = 220;
       min-width: 0;
     }
 
+    /* The focus ring has its room inside of what scrolls, and the chips begin where the row does. */
     .row {
       display: flex;
       gap: 0.375rem;
       min-width: 0;
+      margin-inline: -3px;
       padding: 3px;
       overflow: auto hidden;
       scrollbar-width: none;
@@ -125,6 +127,11 @@ const SCROLL_STEP = 220;
       background: var(--qx-selected);
       color: var(--qx-text);
       font-weight: 500;
+    }
+
+    /* A screen may do without them where the row would be too long. */
+    .row qx-icon {
+      display: var(--chip-icon, inline-flex);
     }
 
     [aria-pressed='true'] qx-icon {
@@ -163,7 +170,7 @@ export class ChipRowComponent<Value> {
 
   protected measure(): void {
     const row = this.element.querySelector('.row');
-    this.overflows.set(row !== null && row.scrollWidth > this.element.clientWidth + 1);
+    this.overflows.set(row !== null && row.scrollWidth > this.element.clientWidth + 7);
   }
 
   protected scroll(row: HTMLElement, way: 1 | -1): void {

@@ -25,14 +25,20 @@ import { RunButtonComponent } from './run-button';
     <header>
       <qx-app-avatar [class.off]="!app.enabled" [name]="app.name" />
       <div>
-        <a class="name" tabindex="-1" [title]="app.name" [routerLink]="['/apps', app.id, 'edit']">{{
-          app.name
-        }}</a>
+        <div class="title">
+          <a
+            class="name"
+            tabindex="-1"
+            [title]="app.name"
+            [routerLink]="['/apps', app.id, 'edit']"
+            >{{ app.name }}</a
+          >
+          <qx-status-badge plain [status]="app.enabled ? 'ACTIVE' : 'INACTIVE'" />
+        </div>
         @if (item().categoryName) {
           <span class="qx-badge">{{ item().categoryName }}</span>
         }
       </div>
-      <qx-status-badge plain [status]="app.enabled ? 'ACTIVE' : 'INACTIVE'" />
     </header>
     <p [class.none]="!app.description">{{ app.description || 'No description provided' }}</p>
     <dl>

@@ -14,8 +14,8 @@ export function documentPage(filled: string, format: TemplateFormat, theme: Desi
   return previewPageHtml(`${badge}<article class="paper">${body}</article>`, theme);
 }
 
-/** Without the arrows that the system's have. */
-export const SCROLL_BARS = `::-webkit-scrollbar{width:11px;height:11px}
+/** Without the arrows that the system's have, on the colour of the page. */
+export const SCROLL_BARS = `::-webkit-scrollbar{width:11px;height:11px;background:inherit}
 ::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#64748b content-box}`;
 
 export function previewPageHtml(body: string, theme?: DesignTheme): string {
