@@ -42,7 +42,9 @@ export class CurrentRoute {
   }
 
   private enter(url: string): void {
-    if (isWorkspaceRoute(url) && !isWorkspaceRoute(this.url())) this.sidebar.collapse();
+    const [was, is] = [isWorkspaceRoute(this.url()), isWorkspaceRoute(url)];
+    if (is && !was) this.sidebar.collapse();
+    if (was && !is) this.sidebar.restore();
     const screen: unknown = this.router.routerState.snapshot.root.firstChild?.data['screen'];
     // A screen with several addresses stays when one of them follows on another.
     const isKept = screen !== undefined && screen === this.screen;

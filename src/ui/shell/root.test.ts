@@ -142,6 +142,10 @@ describe('qx-root', () => {
     expect(root.querySelector('main')?.classList).toContain('filled');
     expect(root.querySelector('qx-sidebar')?.classList).toContain('collapsed');
     expect(localStorage.getItem('orvane:sidebar:collapsed')).toBeNull();
+    // Whoever had the sidebar open has it back afterwards.
+    await TestBed.inject(Router).navigateByUrl('/tasks');
+    expect(TestBed.inject(SidebarState).collapsed()).toBe(false);
+    await TestBed.inject(Router).navigateByUrl('/tasks/T1/workspace');
     // As after a reload.
     TestBed.resetTestingModule();
     expect(TestBed.inject(SidebarState).collapsed()).toBe(true);
