@@ -243,7 +243,7 @@ export class TaskWorkspaceComponent implements OnInit {
     if (tab === 'git') void this.sourceControl().refresh();
   }
 
-  private openSearch(): void {
+  protected openSearch(): void {
     this.closePalette();
     this.selectTab('search');
     this.showNow();

@@ -119,9 +119,8 @@ export class ProjectBuildStripComponent implements OnInit {
     return message ? phaseOf(message).label : '';
   });
   private readonly events = computed(() => withoutAnswered(this.live()?.events ?? []));
-  protected readonly timeline = computed(() =>
-    buildTimeline(this.events(), this.expanded() ? 14 : 5),
-  );
+  /** The agent's own steps stand below it, with all that came of them. */
+  protected readonly timeline = computed(() => buildTimeline(this.events(), 5));
   protected readonly attention = computed(() => this.events().filter(needsAttention).slice(-2));
 
   protected readonly agentId = computed(() => {

@@ -33,6 +33,8 @@ export class IdeFilePanelComponent {
   readonly gitStaged = input<readonly GitFileStatus[]>([]);
   readonly taskId = input.required<string>();
   readonly workspaceRoot = input('');
+  /** What the user knows it by. */
+  readonly workspaceName = input('');
   readonly isRunning = input(false);
 
   readonly nodeClicked = output<WorkspaceTreeNode>();
