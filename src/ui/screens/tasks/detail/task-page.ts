@@ -52,9 +52,9 @@ import { TaskStepsComponent } from './task-steps';
       @if (isOver() && task().errorMessage) {
         <qx-task-failure class="qx-card" [task]="task()" [steps]="steps()" />
       }
-      <qx-task-facts class="qx-card" [task]="task()" />
       <qx-task-steps class="qx-card" [task]="task()" [steps]="steps()" />
       <qx-task-files class="qx-card" [taskId]="task().id" [isOver]="isOver()" />
+      <qx-task-facts class="qx-card" [task]="task()" />
     </div>
   `,
   styleUrl: './task-page.css',

@@ -4,7 +4,7 @@ import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
 import { MomentPipe } from '../../../kit/time/moment';
 import { type RunAttempt, lastLog } from './run-attempts';
 
-/** How one run went, step by step. */
+/** How one run went, step by step. The steps of earlier runs show when they are asked for. */
 @Component({
   selector: 'qx-attempt-card',
   imports: [MomentPipe, StatusBadgeComponent],
@@ -25,30 +25,33 @@ import { type RunAttempt, lastLog } from './run-attempts';
       </div>
       <qx-status-badge [status]="run.status" />
     </header>
-    <div class="progress">
-      <span>{{ run.completed }}</span>
-      <div class="bar" aria-hidden="true"><div [style.width.%]="run.percent"></div></div>
-      <span>{{ run.steps.length }} steps</span>
-    </div>
-    <ol>
-      @for (step of run.steps; track step.id) {
-        <li>
-          <span class="order">{{ step.order }}</span>
-          <div class="what">
-            <p>{{ step.stepName }}</p>
-            @if (lastLog(step); as line) {
-              <p class="log">{{ line }}</p>
-            }
-          </div>
-          <qx-status-badge [status]="step.status" />
-        </li>
-      }
-    </ol>
+    <details [open]="isLatest()">
+      <summary>
+        <span>{{ run.completed }}</span>
+        <span class="bar" aria-hidden="true"><span [style.width.%]="run.percent"></span></span>
+        <span>{{ run.steps.length }} steps</span>
+      </summary>
+      <ol>
+        @for (step of run.steps; track step.id) {
+          <li>
+            <span class="order">{{ step.order }}</span>
+            <div class="what">
+              <p>{{ step.stepName }}</p>
+              @if (lastLog(step); as line) {
+                <p class="log">{{ line }}</p>
+              }
+            </div>
+            <qx-status-badge [status]="step.status" />
+          </li>
+        }
+      </ol>
+    </details>
   `,
   styleUrl: './attempt-card.css',
 })
 export class AttemptCardComponent {
   readonly attempt = input.required<RunAttempt>();
+  readonly isLatest = input(true);
 
   protected readonly lastLog = lastLog;
 }
