@@ -1,36 +1,38 @@
 import { Component, input } from '@angular/core';
 
 import { StatusBadgeComponent } from '../../../kit/badge/status-badge';
+import { IconComponent } from '../../../kit/icon/icon';
 import { MomentPipe } from '../../../kit/time/moment';
 import { type RunAttempt, lastLog } from './run-attempts';
 
 /** How one run went, step by step. The steps of earlier runs show when they are asked for. */
 @Component({
   selector: 'qx-attempt-card',
-  imports: [MomentPipe, StatusBadgeComponent],
+  imports: [IconComponent, MomentPipe, StatusBadgeComponent],
   template: `
     @let run = attempt();
-    <header>
-      <div>
-        <h3>
-          {{ run.number === 1 ? 'Initial run' : 'Execution run ' + run.number }}
-          <small>Run {{ run.number }}</small>
-        </h3>
-        <p>
-          {{ run.startedAt ? (run.startedAt | moment) : 'Not started' }}
-          @if (run.completedAt) {
-            to {{ run.completedAt | moment: 'clock' }}
-          }
-        </p>
-      </div>
-      <qx-status-badge [status]="run.status" />
-    </header>
-    <details [open]="isLatest()">
+    <details [open]="open()">
       <summary>
-        <span>{{ run.completed }}</span>
-        <span class="bar" aria-hidden="true"><span [style.width.%]="run.percent"></span></span>
-        <span>{{ run.steps.length }} steps</span>
+        <qx-icon name="chevron-right" [size]="15" />
+        <div>
+          <h3>
+            {{ run.number === 1 ? 'Initial run' : 'Execution run ' + run.number }}
+            <small>Run {{ run.number }}</small>
+          </h3>
+          <p>
+            {{ run.startedAt ? (run.startedAt | moment) : 'Not started' }}
+            @if (run.completedAt) {
+              to {{ run.completedAt | moment: 'clock' }}
+            }
+          </p>
+        </div>
+        <qx-status-badge [status]="run.status" />
       </summary>
+      <div class="progress">
+        <span>{{ run.completed }}</span>
+        <div class="bar" aria-hidden="true"><div [style.width.%]="run.percent"></div></div>
+        <span>{{ run.steps.length }} steps</span>
+      </div>
       <ol>
         @for (step of run.steps; track step.id) {
           <li>
@@ -38,7 +40,7 @@ import { type RunAttempt, lastLog } from './run-attempts';
             <div class="what">
               <p>{{ step.stepName }}</p>
               @if (lastLog(step); as line) {
-                <p class="log">{{ line }}</p>
+                <p class="log" [title]="line">{{ line }}</p>
               }
             </div>
             <qx-status-badge [status]="step.status" />
@@ -51,7 +53,8 @@ import { type RunAttempt, lastLog } from './run-attempts';
 })
 export class AttemptCardComponent {
   readonly attempt = input.required<RunAttempt>();
-  readonly isLatest = input(true);
+  /** With its steps in sight. */
+  readonly open = input(false);
 
   protected readonly lastLog = lastLog;
 }
