@@ -26,6 +26,10 @@ export interface WidgetState {
 export const needsPermission = (state: WidgetState | undefined): boolean =>
   state?.errorCode === 'DASHBOARD_SOURCE_NOT_ALLOWED';
 
+/** What it reads from isn't installed. */
+export const needsConnector = (state: Pick<WidgetState, 'errorCode'>): boolean =>
+  state.errorCode === 'DASHBOARD_CONNECTOR_MISSING';
+
 interface Query {
   readonly widget: DashboardWidget;
   readonly requestId: string;

@@ -94,6 +94,31 @@ describe('qx-dashboard-view', () => {
     expect(text()).toContain('Dashboard Not Found');
   });
 
+  it('says once what keeps several widgets from their data, and tries them again together', async () => {
+    const { page, settle, text } = await open();
+    bridge.answer('dashboards:get', () => ({
+      id: 'd2',
+      name: 'Offline',
+      parentDashboards: [],
+      widgets: ['a', 'b', 'c'].map((id) => ({ id, type: 'table', title: id })),
+    }));
+    bridge.answer('dashboards:queryData', (payload) => {
+      const isOther = Object(payload).requestId.startsWith('c');
+      return Promise.reject(new Error(isOther ? 'No such table.' : 'The source is offline.'));
+    });
+    await TestBed.inject(Router).navigateByUrl('/dashboards/d2');
+    await settle();
+    expect(text().match(/The source is offline/g)).toHaveLength(1);
+    expect(text()).toMatch(/2 widgets could not load.*Retry.*No such table.*Retry/s);
+
+    const asked = bridge.payloadsOf('dashboards:queryData').length;
+    bridge.answer('dashboards:queryData', () => ({ type: 'records', columns: [], rows: [] }));
+    page().querySelector<HTMLElement>('[role=alert] button')?.click();
+    await settle();
+    expect(bridge.payloadsOf('dashboards:queryData')).toHaveLength(asked + 2);
+    expect(text()).not.toContain('could not load');
+  });
+
   it('filters by a record, keeps that in the address, and lets go on a second click', async () => {
     const { clickRow, address, toasts } = await open({
       targetType: 'cross_filter',

@@ -19,7 +19,7 @@ import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { ToastService } from '../../../services/toast';
 import { WholeData, partRead } from '../whole-data';
-import { needsPermission, type WidgetState } from '../widget-queries';
+import { needsConnector, needsPermission, type WidgetState } from '../widget-queries';
 import { pointAction } from '../widgets/actions-of';
 import { DataDownload } from '../widgets/data-download';
 import { WidgetClicks } from '../widgets/widget-clicks';
@@ -60,6 +60,8 @@ export class WidgetHostComponent implements WidgetClicks {
   readonly state = input<WidgetState>({});
   /** The large copy of a widget. */
   readonly expanded = input(false, { transform: booleanAttribute });
+  /** The page says already why there is no newer data, and offers to try again. */
+  readonly explained = input(false);
   readonly onRefresh = output();
   readonly onExpand = output();
   readonly onAllow = output();
@@ -85,9 +87,7 @@ export class WidgetHostComponent implements WidgetClicks {
     return colorTheme ? `qx-tone-${colorTheme}` : null;
   });
   protected readonly hasFailed = computed(() => Boolean(this.state().error));
-  protected readonly needsConnector = computed(
-    () => this.state().errorCode === 'DASHBOARD_CONNECTOR_MISSING',
-  );
+  protected readonly needsConnector = computed(() => needsConnector(this.state()));
   protected readonly needsPermission = computed(() => needsPermission(this.state()));
 
   point(row: DataRecord): void {
