@@ -91,7 +91,7 @@ export const costQualityService = {
 
   /** Fails with a sentence for the user when the budgets leave no room for the call. */
   authorizeAiCall(call: PlannedAiCall): CostAuthorization {
-    const { taskId = null, providerName, model, operation, inputTokens } = call;
+    const { taskId = null, agentName = call.providerName, model, operation, inputTokens } = call;
     const { configuration, usage } = loadState();
     const { pricingRules, outputReservationTokens } = configuration;
     const attribution = attributeCall(call);
@@ -105,11 +105,12 @@ export const costQualityService = {
     const cost = estimateCost(pricing, inputTokens, outputReservationTokens);
     const ledger = ledgerOf(monthWindow(), usage);
     const { outcome, reason } =
-      refusalOfRun(taskId, cost, usage) ?? decideAiCall(configuration, attribution, cost, ledger);
+      refusalOfRun(taskId, cost, usage) ??
+      decideAiCall(configuration, { ...attribution, providerName: agentName }, cost, ledger);
     const decision = {
       id: generateId('CD'),
       taskId,
-      providerName,
+      providerName: agentName,
       model,
       outcome,
       reason,
@@ -121,7 +122,7 @@ export const costQualityService = {
     if (outcome === 'denied') {
       recordAudit({
         action: 'AI Cost Budget Denied',
-        newValue: { taskId, provider: providerName, model, reason },
+        newValue: { taskId, provider: agentName, model, reason },
         source: SOURCE,
       });
       publish();

@@ -1,5 +1,6 @@
 import { modelHasClassification, classificationInUse } from '#shared/ai/model-capabilities';
 import { canonicalOllamaTag } from '#shared/ai/model-names';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import type { EmbeddingModelOption, EmbeddingSelection } from '#shared/records/knowledge';
 import type { ProviderConfig } from '#shared/records/provider';
@@ -44,7 +45,7 @@ const isMadeToEmbed = ({ modelClassifications }: ProviderConfig, model: string) 
 function labelOf(provider: ProviderConfig): string {
   if (provider.providerName === 'OLLAMA') return 'Local Ollama';
   if (provider.managedByOrganization) return provider.organizationName || 'Organization Agent';
-  return `${provider.providerName} · Remote`;
+  return `${serviceName(provider)} · Remote`;
 }
 
 /** The choice with the model's name as it is listed; fails when nobody offers that model. */
@@ -127,7 +128,7 @@ export async function getEmbeddings(
     const { embeddings } = await gateway.embed(batch, model);
     if (embeddings.length !== batch.length) {
       throw new Error(
-        `${providerName} returned ${embeddings.length} embedding vectors for ${batch.length} inputs.`,
+        `${serviceName(provider)} returned ${embeddings.length} embedding vectors for ${batch.length} inputs.`,
       );
     }
     vectors.push(...embeddings.map((values) => Float32Array.from(values)));
@@ -135,7 +136,7 @@ export async function getEmbeddings(
     if (!width || !vectors.every((vector) => vector.length === width && vector.every(isFinite))) {
       logger.warn('Embedding provider returned unusable vectors', { providerName, model });
       throw new Error(
-        `${providerName} returned an empty, inconsistent, or invalid embedding vector.`,
+        `${serviceName(provider)} returned an empty, inconsistent, or invalid embedding vector.`,
       );
     }
     onBatch?.(vectors.length);

@@ -6,7 +6,7 @@ import type { PreparedAttachment, StepContext } from '#shared/workflow/step-cont
 import { messageOf } from '#shared/errors';
 
 import { type AiGateway, createAiGateway } from '../providers/gateway/ai-gateway';
-import { providerLabel } from '../providers/gateway/attempt-failure';
+import { agentWithModel } from '../providers/gateway/attempt-failure';
 import { tellLeftOut } from './run-turn';
 import type { StepInputs } from './step-inputs';
 
@@ -62,7 +62,7 @@ export function runGateway(
     signal,
     rateLimitMode,
     onStandIn: (agent, chosen) =>
-      log.warn(`${providerLabel(agent)} answered in place of ${providerLabel(chosen)}.`),
+      log.warn(`${agentWithModel(agent)} answered in place of ${agentWithModel(chosen)}.`),
     onCut(read, all) {
       if (isTold) return;
       isTold = true;

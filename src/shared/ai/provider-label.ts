@@ -12,3 +12,11 @@ export function providerLabel({
   if (preset && preset.id !== 'openai-compatible') return preset.label;
   return URL.parse(baseUrl)?.host || 'Custom agent';
 }
+
+/**
+ * What messages and logs call a service: by its kind, as "OPENAI". Of a server of the user's own the
+ * kind says nothing, so it goes by its label.
+ */
+export function serviceName(provider: Parameters<typeof providerLabel>[0]): string {
+  return provider.providerName === 'CUSTOM' ? providerLabel(provider) : provider.providerName;
+}

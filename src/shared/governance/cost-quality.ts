@@ -85,6 +85,8 @@ export interface PlannedAiCall {
   readonly taskId?: string | null;
   readonly providerId: string;
   readonly providerName: string;
+  /** As the agent's card calls it. */
+  readonly agentName?: string;
   readonly model: string;
   /** What the call is for: "chat". */
   readonly operation: string;

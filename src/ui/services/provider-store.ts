@@ -1,5 +1,6 @@
 import { Service, computed, inject } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import type { AnswerOf, InputOf } from '#shared/commands/commands';
 import type { ProviderConfig } from '#shared/records/provider';
@@ -30,6 +31,12 @@ export class ProviderStore {
     for (const event of events) {
       this.ipc.on(event, () => this.list.reload(() => this.load()));
     }
+  }
+
+  /** As the agent's card calls it; one that is gone by what was recorded. */
+  nameOf(id: string | undefined, recorded: string): string {
+    const agent = this.providers().find((each) => each.id === id);
+    return agent ? providerLabel(agent) : recorded;
   }
 
   async load(): Promise<void> {

@@ -1,5 +1,6 @@
 import { onlySpeakerOf } from '#shared/ai/provider-defaults';
 import { describeProviderError, describeReportedError } from '#shared/ai/provider-failure';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
 import { parseJson } from '#shared/workflow/json-value';
@@ -7,8 +8,8 @@ import { parseJson } from '#shared/workflow/json-value';
 import { readLines, readStart, readText, withinLimit } from './answer-text';
 
 /** What failures call the provider. */
-export const nameOf = ({ apiProtocol, providerName }: ResolvedProvider) =>
-  onlySpeakerOf(apiProtocol) ?? providerName;
+export const nameOf = (provider: ResolvedProvider) =>
+  onlySpeakerOf(provider.apiProtocol) ?? serviceName(provider);
 
 /** Some providers repeat the key that they refuse. */
 export function withoutKey({ apiKey }: ResolvedProvider, text: string): string {

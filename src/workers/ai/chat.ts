@@ -1,5 +1,6 @@
 import type { AiChatMessage } from '#shared/ai/chat';
 import { describeMissingModel } from '#shared/ai/provider-failure';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { skipThoughts, withoutThoughts } from '#shared/text/without-thoughts';
 import type { AiAttachment } from '#shared/worker-calls/ai';
@@ -28,7 +29,7 @@ export async function chat(
   { attachments, onChunk, onRestart, ...options }: ChatOptions = {},
 ): Promise<ChatReply> {
   const model = provider.model?.trim();
-  if (!model) throw new Error(describeMissingModel(provider.providerName));
+  if (!model) throw new Error(describeMissingModel(serviceName(provider)));
   const protocol = protocols[provider.apiProtocol];
   const { jsonSchema } = options;
   const told = jsonSchema && !protocol.holdsToSchema ? withSchema(messages, jsonSchema) : messages;

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 import type { EmbeddingReply, EmbeddingRequest } from './protocols/protocol';
@@ -11,6 +12,6 @@ export async function embed(
   const protocol = protocols[provider.apiProtocol];
   if (protocol.embed) return protocol.embed(provider, request);
   throw new Error(
-    `${provider.providerName} uses a protocol that Orvane cannot embed through. Use Ollama Native or an OpenAI-compatible /embeddings endpoint.`,
+    `${serviceName(provider)} uses a protocol that Orvane cannot embed through. Use Ollama Native or an OpenAI-compatible /embeddings endpoint.`,
   );
 }

@@ -27,7 +27,9 @@ const server = createServer(async (request, response) => {
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
 
-const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/ask/`;
+/** Also the name by which the user knows it. */
+const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+const baseUrl = `http://${host}/ask/`;
 const custom = providerAt({ baseUrls: { OPENAI_COMPATIBLE: baseUrl } }, 'OPENAI_COMPATIBLE', {
   apiProtocol: 'CUSTOM_JSON',
   providerName: 'CUSTOM',
@@ -76,7 +78,7 @@ it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', asy
   answer = body;
   const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE' } as const;
   await expect(chat(openAi, [], { onChunk: () => {} })).rejects.toThrow(
-    'CUSTOM sent no answer that Orvane can read. Check the base URL',
+    `${host} sent no answer that Orvane can read. Check the base URL`,
   );
 });
 
@@ -95,7 +97,9 @@ it('gives a sign of life with each thought', async () => {
 it('sends nothing to an endpoint that is described by half', async () => {
   const before = requests.length;
   const half = { ...custom, customResponseTextPath: null };
-  await expect(chat(half, [])).rejects.toThrow('CUSTOM has an incomplete custom protocol. Add the');
+  await expect(chat(half, [])).rejects.toThrow(
+    `${host} has an incomplete custom protocol. Add the`,
+  );
   expect(requests).toHaveLength(before);
 });
 
@@ -112,7 +116,7 @@ it('leaves out what a model refuses, from then on at once, but not the model', a
     false,
   ]);
   refused = ['model'];
-  await expect(chat(openAi, [])).rejects.toThrow('CUSTOM error 400: ');
+  await expect(chat(openAi, [])).rejects.toThrow(`${host} error 400: `);
   refused = [];
 });
 
@@ -126,7 +130,7 @@ it('puts vectors in the order of their texts, and wants one for each', async () 
   });
   answer = '{"data":[{"embedding":[1]},{"index":1,"embedding":["x"]}]}';
   await expect(embed(provider, request)).rejects.toThrow(
-    'CUSTOM returned 1 valid embedding vectors for 2 inputs.',
+    `${host} returned 1 valid embedding vectors for 2 inputs.`,
   );
   answer = '{"embeddings":[[1],["x"]]}';
   await expect(embed({ ...custom, apiProtocol: 'OLLAMA_NATIVE' }, request)).rejects.toThrow(

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { withoutLogin } from '#shared/git/remote-address';
 import type { Task } from '#shared/records/task';
@@ -44,7 +45,7 @@ export async function prepareRun(
     ? []
     : providerService.resolveForPurpose('automation', task.providerId, task.model);
   const [first] = providers;
-  trace.setAgent(first?.providerName ?? task.providerId, first?.model ?? task.model);
+  trace.setAgent(first ? serviceName(first) : task.providerId, first?.model ?? task.model);
   const attachments = await bringAttachments(task, workspaceDir, first, live);
 
   const { attempt, earlier } = planResume(task);

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 
 import { summarizeCapabilities } from '#shared/ai/model-capabilities';
+import { serviceName } from '#shared/ai/provider-label';
 import { messageOf } from '#shared/errors';
 import { IPC_EVENTS } from '#shared/channels';
 import type { Project } from '#shared/records/project';
@@ -72,8 +73,8 @@ function traceAgents(
   { providers: [agent], profile, protocol }: BuildAgents,
   { allowUnverifiedAgent = false }: ProjectRunOptions,
 ): void {
-  const { providerName, id, model, modelClassifications } = agent;
-  const provider = providerName || id;
+  const { model, modelClassifications } = agent;
+  const provider = serviceName(agent);
   agentRunObservatoryService.updateRunContext(build.traceRunId, { provider, model, protocol });
   const classes = (model && modelClassifications[model]) || [];
   traceBuild(build, {

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import type { Project, ProjectSpec } from '#shared/records/project';
 import { messageOf } from '#shared/errors';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
@@ -242,8 +243,8 @@ async function retryOrAsk(build: Build, attempt: FailedAttempt, error: unknown):
 }
 
 const agentOf = ({ agents }: Build) => {
-  const { providerName: name, model } = agents.providers[0];
-  return { name, model };
+  const [agent] = agents.providers;
+  return { name: serviceName(agent), model: agent.model };
 };
 
 const DECISIONS = [

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import type { Project } from '#shared/records/project';
 import { extractJson } from '#shared/text/extract-json';
 
@@ -29,7 +30,7 @@ export async function generatePlan(
   progress.enter(PHASES.starting);
   log.info('Generating project', {
     operationId,
-    providerOrder: providers.map((each) => `${each.providerName}:${each.model ?? 'default'}`),
+    providerOrder: providers.map((each) => `${serviceName(each)}:${each.model ?? 'default'}`),
     withDetails: details !== '',
   });
 

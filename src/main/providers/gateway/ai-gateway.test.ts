@@ -81,6 +81,14 @@ it.each<[what: string, chain: ResolvedProvider[], failure: Error, asked: string[
   expect(asked).toEqual(expected);
 });
 
+it("calls two servers of the user's own by their addresses", async () => {
+  replies = [UNAUTHORIZED];
+  const own = (host: string) =>
+    agent(host, { providerName: 'CUSTOM', baseUrl: `http://${host}/v1` });
+  const failure = await chat([own('one:1234'), own('two:1234')]);
+  expect(failure).toMatch(/one:1234 \(m1\) permanent.*two:1234 \(m1\) permanent/);
+});
+
 it('gives every model on this computer its time, whatever program runs it', async () => {
   await chat([agent('a', { baseUrl: 'http://localhost:1234/v1' })]);
   await chat([agent('b', { baseUrl: 'https://models.example.com/v1' })]);

@@ -6,6 +6,7 @@ import {
   isRateLimitError,
   isWorkerTimeoutError,
 } from '#shared/ai/failure-class';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { startOf } from '#shared/text/start-of';
 import type { WorkerOperation } from '#shared/worker-calls/operations';
@@ -87,7 +88,7 @@ export function chainFailure(
     ({ rateLimitMaxWaitMinutes }) => rateLimitMaxWaitMinutes ?? DEFAULT_RATE_LIMIT_MAX_WAIT_MIN,
   );
   const maxWaitMs = Math.max(0, ...limits) * 60_000;
-  const only = chain.length === 1 ? chain.map(providerLabel)[0] : undefined;
+  const only = chain.length === 1 ? chain.map(agentWithModel)[0] : undefined;
   if (mayPause && waitMs <= maxWaitMs) {
     const who = only ? `${only} is` : 'All configured AI providers are';
     return new RateLimitError(
@@ -124,15 +125,16 @@ function summarizeFailure(failures: readonly ProviderAttemptFailure[]): string {
     const text = message.replace(/\s+/g, ' ').trim();
     const short =
       text.length > MAX_SUMMARY_LENGTH ? `${startOf(text, MAX_SUMMARY_LENGTH - 3)}...` : text;
-    return `${providerLabel(provider)} ${kind}: ${short}`;
+    return `${agentWithModel(provider)} ${kind}: ${short}`;
   });
   return `${first.message}. Provider attempts: ${attempts.join(' | ')}`;
 }
 
 /** "OPENAI (gpt-4o)" */
-export function providerLabel({
-  providerName,
-  model,
-}: Pick<ResolvedProvider, 'providerName' | 'model'>): string {
-  return model ? `${providerName} (${model})` : providerName;
+export function agentWithModel(agent: NamedAgent): string {
+  const name = serviceName(agent);
+  return agent.model ? `${name} (${agent.model})` : name;
 }
+
+type NamedAgent = Pick<ResolvedProvider, 'providerName' | 'model'> &
+  Partial<Pick<ResolvedProvider, 'baseUrl'>>;

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
@@ -27,7 +28,7 @@ export async function embed(
   if (signal?.aborted) throw new Error(WORKER_CALL_CANCELLED);
   let failure = new Error('No AI providers configured');
   for (const provider of chain) {
-    const { providerName } = provider;
+    const agent = serviceName(provider);
     try {
       const refusal = refusalOf({ ...provider, model }, taskId);
       if (refusal) throw new Error(refusal);
@@ -40,11 +41,10 @@ export async function embed(
     } catch (cause) {
       if (signal?.aborted) throw cancellationOf(signal);
       const reason = messageOf(cause);
-      log.warn('Embedding call failed', { providerName, model, error: reason });
-      failure = new Error(
-        `Embedding request failed for ${providerName} model "${model}": ${reason}`,
-        { cause },
-      );
+      log.warn('Embedding call failed', { agent, model, error: reason });
+      failure = new Error(`Embedding request failed for ${agent} model "${model}": ${reason}`, {
+        cause,
+      });
     }
   }
   throw failure;

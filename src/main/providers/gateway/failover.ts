@@ -1,5 +1,6 @@
 import { isWorkerTimeoutError, parseRetryAfterMs } from '#shared/ai/failure-class';
 import { describeMissingModel } from '#shared/ai/provider-failure';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
@@ -15,7 +16,7 @@ import {
   chainFailure,
   classifyFailure,
   type ProviderAttemptFailure,
-  providerLabel,
+  agentWithModel,
 } from './attempt-failure';
 import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
 import { recordProviderError } from './provider-error-log';
@@ -89,11 +90,11 @@ export async function withFailover(
       failures.push(outcome.failure);
       if (outcome.skipsProvider) break;
       if (position < candidates.length - 1) {
-        const { providerName, model } = candidate;
-        log.warn(`Falling over to sibling local model on ${providerName}`, { model });
+        const { model } = candidate;
+        log.warn(`Falling over to sibling local model on ${serviceName(candidate)}`, { model });
       }
     }
-    if (!isLast) log.warn(`Falling over from provider ${provider.providerName}`);
+    if (!isLast) log.warn(`Falling over from provider ${serviceName(provider)}`);
   }
   const { rateLimitMode, taskId } = options;
   const mayPause = rateLimitMode ? rateLimitMode === 'pause' : Boolean(taskId);
@@ -103,11 +104,11 @@ export async function withFailover(
 function knownRateLimit(provider: ResolvedProvider): ProviderAttemptFailure | undefined {
   const until = rateLimitedUntil(provider.id);
   if (until === null) return undefined;
-  const { providerName } = provider;
+  const name = serviceName(provider);
   const retryAfterMs = until - Date.now();
   const wait = formatWait(retryAfterMs);
-  log.warn(`Skipping rate-limited provider ${providerName} (~${wait} left)`);
-  const message = `${providerName} is rate-limited for about ${wait}.`;
+  log.warn(`Skipping rate-limited provider ${name} (~${wait} left)`);
+  const message = `${name} is rate-limited for about ${wait}.`;
   return { provider, kind: 'rate-limit', message, retryAfterMs };
 }
 
@@ -124,10 +125,11 @@ async function askModel(
   options: AiGatewayOptions,
 ): Promise<Outcome> {
   const { op } = request;
-  const { providerName, model } = provider;
+  const { model } = provider;
+  const agent = serviceName(provider);
   const refusal =
     refusalOf(provider, options.taskId) ??
-    (model?.trim() ? undefined : describeMissingModel(providerName));
+    (model?.trim() ? undefined : describeMissingModel(agent));
   if (refusal) {
     const failure = noteFailure(provider, op, 'permanent', refusal);
     return { failure, skipsProvider: false };
@@ -143,12 +145,12 @@ async function askModel(
       const message = messageOf(error);
       const { kind, next } = classifyFailure(message);
       const permanent = kind === 'permanent';
-      log.warn(`AI op "${op}" failed`, { providerName, model, attempt, permanent, error: message });
+      log.warn(`AI op "${op}" failed`, { agent, model, attempt, permanent, error: message });
       if (next !== 'same model' || attempt === attempts) {
         const failure = noteFailure(provider, op, kind, message);
         return { failure, skipsProvider: next === 'next provider' };
       }
-      reason = `${providerLabel(provider)} did not answer: ${startOf(message, 300)}`;
+      reason = `${agentWithModel(provider)} did not answer: ${startOf(message, 300)}`;
     }
     const waitMs = ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000;
     options.onDelay?.(`${reason} Orvane asks again in ${formatWait(waitMs)}.`);
@@ -172,7 +174,7 @@ function noteFailure(
     recordProviderError(provider, op, message);
     return { provider, kind, message };
   }
-  const { id: providerId, providerName } = provider;
+  const { id: providerId } = provider;
   const retryAfterMs = parseRetryAfterMs(message) ?? RATE_LIMIT_SHORT_WAIT_MS;
   markRateLimited(providerId, retryAfterMs);
   eventBus.publish(IPC_EVENTS.providerRateLimited, {
@@ -181,7 +183,7 @@ function noteFailure(
   });
   countRateLimit(providerId);
   const wait = formatWait(retryAfterMs);
-  log.warn(`Rate limited on ${providerName} (~${wait}); trying next provider`);
+  log.warn(`Rate limited on ${serviceName(provider)} (~${wait}); trying next provider`);
   return { provider, kind, message, retryAfterMs };
 }
 

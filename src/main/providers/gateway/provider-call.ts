@@ -1,6 +1,7 @@
 import { readUsageProgress } from '#shared/ai/chat';
 import { saysModelIsGone } from '#shared/ai/failure-class';
 import { isOnThisComputer } from '#shared/ai/provider-defaults';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { OperationOf, PayloadOf, ResultOf } from '#shared/worker-protocol';
@@ -50,6 +51,7 @@ export async function callProvider(
     taskId,
     providerId,
     providerName,
+    agentName: serviceName(provider),
     model: model ?? '',
     operation: operationName(op),
     inputTokens: estimate,

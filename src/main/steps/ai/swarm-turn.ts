@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -54,7 +55,7 @@ export async function runSwarmAgent(
   });
 
   log.info(
-    `Swarm specialist started: ${name} using configured agent ${providerName || provider.id}${model ? ` (${model})` : ''}.`,
+    `Swarm specialist started: ${name} using configured agent ${serviceName(provider)}${model ? ` (${model})` : ''}.`,
   );
   try {
     const reply = await agentGateway(agent, work, context).chat(messagesFor(agent, earlier, work));

@@ -1,3 +1,4 @@
+import { serviceName } from '#shared/ai/provider-label';
 import { IPC_EVENTS } from '#shared/channels';
 import { messageOf, ValidationError } from '#shared/errors';
 import type { WorkflowDefinition } from '#shared/workflow/definition';
@@ -58,7 +59,7 @@ export async function generateWorkflow(
   const { prompt, providers } = prepare(request);
   const details = formatAnswers(answers);
   log.info('Generating workflow', {
-    providers: providers.map(({ providerName, model }) => `${providerName}:${model ?? 'default'}`),
+    providers: providers.map((each) => `${serviceName(each)}:${each.model ?? 'default'}`),
     hasDetails: details !== '',
   });
   const onDelay = (message: string) =>

@@ -5,6 +5,7 @@ import {
   validateCustomProtocol,
   type CustomProtocolConfig,
 } from '#shared/ai/custom-protocol';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { ProviderTestResult } from '#shared/records/provider';
@@ -28,7 +29,7 @@ async function chat(call: ChatCall): Promise<ChatReply> {
     role: message.role,
     content: flattenToText(message),
   }));
-  const { providerName, baseUrl, chatPath } = provider;
+  const { baseUrl, chatPath } = provider;
   const response = await post(provider, {
     url: chatPath?.trim() ? joinUrl(baseUrl, chatPath, '') : withoutSlash(baseUrl),
     body: Object(buildCustomRequestBody(config.requestTemplate, { model, messages: texts })),
@@ -38,7 +39,7 @@ async function chat(call: ChatCall): Promise<ChatReply> {
   const answer = parseJson(body);
   if (answer === undefined) {
     throw new Error(
-      `${providerName} did not return JSON. A custom protocol reads JSON responses only; this endpoint replied with ${describeBodyStart(withoutKey(provider, body))}.`,
+      `${serviceName(provider)} did not return JSON. A custom protocol reads JSON responses only; this endpoint replied with ${describeBodyStart(withoutKey(provider, body))}.`,
     );
   }
   const { promptTokens, completionTokens, ...reply } = readCustomResponse(answer, config);
@@ -73,7 +74,7 @@ async function test(trial: Trial): Promise<ProviderTestResult> {
     diagnostics.push({ label: 'Round trip', value: message, status: 'error' });
     return { ok: false, message, latencyMs: trial.latencyMs() };
   }
-  const message = `Connected to ${provider.providerName} using your custom protocol`;
+  const message = `Connected to ${serviceName(provider)} using your custom protocol`;
   return { ok: true, message, latencyMs: trial.latencyMs(), models: [chosen] };
 }
 
@@ -87,7 +88,7 @@ function customProtocolConfigOf(provider: ResolvedProvider): CustomProtocolConfi
   const problems = validateCustomProtocol(config);
   if (problems.length === 0) return config;
   throw new Error(
-    `${provider.providerName} has an incomplete custom protocol. ${problems.join(' ')}`,
+    `${serviceName(provider)} has an incomplete custom protocol. ${problems.join(' ')}`,
   );
 }
 

@@ -2,6 +2,7 @@ import { hash } from 'node:crypto';
 
 import type { AgentPermissionPolicy } from '#shared/agent/permissions';
 import type { AgentActionCheckpoint } from '#shared/agent/run-hooks';
+import { serviceName } from '#shared/ai/provider-label';
 import type { Project, ProjectSpec, SpecCompletionContract } from '#shared/records/project';
 import type { WorkspaceOutputState } from '#shared/worker-calls/scan';
 import type { StepContext } from '#shared/workflow/step-context';
@@ -237,11 +238,11 @@ function tellBeginning(
   place: string,
   specCount: number,
 ): void {
-  const { providerName, model } = agents.providers[0];
+  const [agent] = agents.providers;
   emit('running', `Starting spec ${place}: ${title}`, 'status', fileName, { progress: 8 });
   emit(
     'running',
-    `Using ${providerName} / ${model || 'no verified model'}`,
+    `Using ${serviceName(agent)} / ${agent.model || 'no verified model'}`,
     'model',
     'This selected provider and model will be used for every agent turn in this spec.',
     { progress: 12 },

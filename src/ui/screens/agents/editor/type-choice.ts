@@ -75,9 +75,13 @@ import { AgentEditor } from './agent-editor';
       flex: none;
       align-items: center;
       gap: var(--qx-space-1);
-      color: var(--qx-accent);
+      color: var(--qx-text-muted);
       font-size: var(--qx-type-small);
       font-weight: 500;
+    }
+
+    .qx-card:is(:hover, :focus-visible) .action {
+      color: var(--qx-accent);
     }
   `,
 })

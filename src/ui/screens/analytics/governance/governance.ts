@@ -9,6 +9,7 @@ import type {
 
 import { failureText } from '../../../services/failure-text';
 import { IpcClient } from '../../../services/ipc-client';
+import { ProviderStore } from '../../../services/provider-store';
 import { refreshAfter } from '../../../services/refresh-after';
 import { ToastService } from '../../../services/toast';
 
@@ -36,8 +37,13 @@ const noBudget: BudgetDraft = {
 export class Governance {
   private readonly ipc = inject(IpcClient);
   private readonly toasts = inject(ToastService);
+  private readonly agents = inject(ProviderStore);
 
-  readonly status = signal<CostQualityStatus | null>(null);
+  private readonly received = signal<CostQualityStatus | null>(null);
+  readonly status = computed(() => {
+    const status = this.received();
+    return status && this.withAgentNames(status);
+  });
   readonly loading = signal(true);
   /** A save is under way. */
   readonly busy = signal(false);
@@ -56,13 +62,14 @@ export class Governance {
   constructor() {
     refreshAfter([IPC_EVENTS.costQualityUpdated], REFRESH_EVERY_MS, async () => {
       // What the user is editing stays as it is.
-      this.status.set(await this.ipc.invoke(IPC.costQuality.status));
+      this.received.set(await this.ipc.invoke(IPC.costQuality.status));
     });
   }
 
   async load(showLoading = true): Promise<void> {
     if (showLoading) this.loading.set(true);
     this.error.set('');
+    void this.agents.load().catch(() => undefined);
     try {
       this.take(await this.ipc.invoke(IPC.costQuality.status));
     } catch (error) {
@@ -170,8 +177,21 @@ export class Governance {
     this.filled.set({ form: 'budget' });
   }
 
+  /** What is recorded of an agent is its kind: two servers of the user's own would look alike. */
+  private withAgentNames(status: CostQualityStatus): CostQualityStatus {
+    const named = <Scope extends CostScope>(scope: Scope): Scope =>
+      scope.scopeType === 'provider'
+        ? { ...scope, scopeName: this.agents.nameOf(scope.scopeId, scope.scopeName) }
+        : scope;
+    return {
+      ...status,
+      availableScopes: status.availableScopes.map(named),
+      breakdown: status.breakdown.map(named),
+    };
+  }
+
   private take(status: CostQualityStatus): void {
-    this.status.set(status);
+    this.received.set(status);
     this.configuration.set(status.configuration);
     const workspace = status.availableScopes.find(({ scopeType }) => scopeType === 'workspace');
     if (!this.budgetForm().scopeId && workspace) this.useScope(workspace);

@@ -13,7 +13,7 @@ import { ModelMeasurements } from './model-measurements';
 import { ModelPulls } from './model-pulls';
 
 const TONES: Readonly<Record<CapabilityGrant['status'], string>> = {
-  verified: 'qx-tone-success',
+  verified: '',
   declared: '',
   failed: 'qx-tone-danger',
 };
