@@ -41,20 +41,22 @@ const isTaken = (error: unknown): boolean => Object(error).code === 'EEXIST';
  */
 export async function standInAuthor(folder: string): Promise<GitSetting[]> {
   const git = openRepository(folder);
-  const read = (...which: string[]) =>
-    git.raw('config', ...which).then(
-      (value) => value.trim(),
-      () => '',
-    );
+  const { name, email } = AGENT_AUTHOR;
+  const found = await git
+    .raw('config', '--show-scope', '--get-regexp', String.raw`^user\.(name|email)$`)
+    .catch(() => '');
+  let names = found.split('\n').filter((line) => line.includes('\tuser.name '));
   // Earlier versions wrote the agent's name into the repository.
-  if ((await read('--local', 'user.email')) === AGENT_AUTHOR.email) {
+  if (found.includes(`local\tuser.email ${email}\n`)) {
     const forget = ['config', '--local', '--fixed-value', '--unset-all'];
-    await succeeds(git.raw(...forget, 'user.name', AGENT_AUTHOR.name));
-    await succeeds(git.raw(...forget, 'user.email', AGENT_AUTHOR.email));
+    await succeeds(git.raw(...forget, 'user.name', name));
+    await succeeds(git.raw(...forget, 'user.email', email));
+    names = names.filter((line) => line !== `local\tuser.name ${name}`);
   }
-  if (await read('user.name')) return [];
+  // The last one holds, and can be empty.
+  if (names.at(-1)?.split('\tuser.name ')[1]?.trim()) return [];
   return [
-    ['user.name', AGENT_AUTHOR.name],
-    ['user.email', AGENT_AUTHOR.email],
+    ['user.name', name],
+    ['user.email', email],
   ];
 }

@@ -218,5 +218,6 @@ async function attempt(
 const openToChange = async (folder: string): Promise<SimpleGit> =>
   openRepository(folder, undefined, { settings: await standInAuthor(folder) });
 
+/** One command that commits nothing. */
 const run = (taskId: string, repoPath: string | undefined, ...command: string[]) =>
-  attempt(taskId, repoPath, async (git) => void (await git.raw(...command)));
+  attempt(taskId, repoPath, async (git) => void (await git.raw(...command)), openRepository);
