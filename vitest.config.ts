@@ -5,10 +5,14 @@ export default defineConfig({
     globalSetup: 'tests/temporary-folder.ts',
     projects: [
       {
+        // Rules without a state: their files share one process, which takes a quarter of the time.
+        test: { name: 'rules', include: ['src/{shared,bridge}/**/*.test.ts'], isolate: false },
+      },
+      {
         test: {
           name: 'unit',
           include: [
-            'src/{shared,node,main,desktop,bridge,workers}/**/*.test.ts',
+            'src/{node,main,desktop,workers}/**/*.test.ts',
             // What only shows when two layers are looked at together.
             'tests/layers/**/*.test.ts',
           ],

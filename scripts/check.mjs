@@ -28,7 +28,7 @@ const checks = [format(...changed), ...lintAndTypes];
 if (changed.some((file) => /^(src|tests)\/(?!ui\/|flows\/)/.test(file))) {
   checks.push({
     name: 'unit tests',
-    args: [bin('vitest/vitest.mjs'), 'run', '--project=unit', '--passWithNoTests'].concat(
+    args: [bin('vitest/vitest.mjs'), 'run', '--project=!flows', '--passWithNoTests'].concat(
       `--changed=${base}`,
     ),
   });

@@ -36,18 +36,16 @@ const checks = [
   windowTypes,
   {
     name: 'unit tests',
-    args: vitest('unit', reportTo('unit.json')),
+    args: vitest('!flows', reportTo('unit.json')),
     report: reportTo('unit.json'),
   },
-  { name: 'window tests', args: windowTests(reportTo('ui.json')), report: reportTo('ui.json') },
 ];
 
-/** Journeys in real windows, when the other checks have ended: all of them want the whole machine. */
-const flows = {
-  name: 'flows',
-  args: vitest('flows', reportTo('flows.json')),
-  report: reportTo('flows.json'),
-};
+/** Those that open browsers, one after the other beside the rest. */
+const checksWithWindows = [
+  { name: 'window tests', args: windowTests(reportTo('ui.json')), report: reportTo('ui.json') },
+  { name: 'flows', args: vitest('flows', reportTo('flows.json')), report: reportTo('flows.json') },
+];
 
 /** The packages with servers for the tests, and where Debian puts each. */
 const SERVERS = {
@@ -68,8 +66,10 @@ if (missingServers().length > 0) installPackages(...missingServers());
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 await buildStale();
-await Promise.all(checks.map(check));
-await check(flows);
+const inWindows = async () => {
+  for (const each of checksWithWindows) await check(each);
+};
+await Promise.all([...checks.map(check), inWindows()]);
 
 for (const name of missingServers()) {
   console.log(`Left out: the tests with ${name}, which is not installed.`);
