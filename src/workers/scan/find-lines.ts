@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import { pathTest } from '#shared/agent/path-patterns';
 import { isImplementationFile } from '#shared/implementation-files';
+import { startOf } from '#shared/text/start-of';
 import type { LineFindings, LineSearch } from '#shared/worker-calls/scan';
 
 import { TOO_SLOW, withTimeLimit } from '../text/pattern';
@@ -29,7 +30,7 @@ export async function findLines(search: LineSearch): Promise<LineFindings> {
     const found: string[] = [];
     for (const [index, line] of text.split('\n').entries()) {
       if (!matches(line)) continue;
-      found.push(`${path}:${index + 1}: ${line.trim().slice(0, SHOWN_CHARACTERS)}`);
+      found.push(`${path}:${index + 1}: ${startOf(line.trim(), SHOWN_CHARACTERS)}`);
       if (found.length === MAX_LINES) break;
     }
     return found;

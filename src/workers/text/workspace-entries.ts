@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { startOf } from '#shared/text/start-of';
 import {
   MAX_TOOL_FILE_BYTES,
   type TextCalls,
@@ -43,7 +44,7 @@ export function searchEntries({
     if (!comparable(text).includes(wanted)) continue;
     for (const [index, line] of text.split(/\r?\n/).entries()) {
       if (!comparable(line).includes(wanted)) continue;
-      matches.push({ path, line: index + 1, text: line.slice(0, MAX_LINE_LENGTH) });
+      matches.push({ path, line: index + 1, text: startOf(line, MAX_LINE_LENGTH) });
       if (matches.length === maxMatches) return { matches, truncated: true };
     }
   }
