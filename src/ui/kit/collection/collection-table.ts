@@ -22,7 +22,7 @@ const ROW_HEIGHT = 2.25;
 const LARGE_ROW_HEIGHT = 2.875;
 
 /** From the least room to the most. */
-const ROOMS: readonly ColumnRoom[] = ['any', 'small', 'medium', 'large'];
+const ROOMS: readonly ColumnRoom[] = ['any', 'small', 'medium', 'large', 'huge'];
 
 /** One page of records as rows. The keys act on the row that they have walked to. */
 @Component({

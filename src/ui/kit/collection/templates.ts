@@ -2,8 +2,8 @@ import { Directive, TemplateRef, booleanAttribute, inject, input } from '@angula
 
 import type { Collection } from './collection';
 
-/** The room that a table needs before it shows a column: 32, 44 or 56 rem. */
-export type ColumnRoom = 'any' | 'small' | 'medium' | 'large';
+/** The room that a table needs before it shows a column: 32, 44, 56 or 68 rem. */
+export type ColumnRoom = 'any' | 'small' | 'medium' | 'large' | 'huge';
 
 /**
  * A column of a table, and what stands in it: `<ng-template [qxColumn]="list" label="Runs" width="4rem"

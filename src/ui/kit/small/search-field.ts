@@ -56,6 +56,11 @@ import { IconButtonComponent } from '../icon/icon-button';
       text-overflow: ellipsis;
     }
 
+    /* Without keys, the end is free until there is something to clear. */
+    :host(:not(:has(kbd))) input:placeholder-shown {
+      padding-inline-end: var(--qx-space-2);
+    }
+
     qx-icon {
       justify-self: start;
       margin-inline-start: 0.625rem;

@@ -9,6 +9,9 @@ export const KINDS_OF_TYPES = {
   isNumeric,
   hasBounds: (type: AppFieldType): boolean => isNumeric(type) || familyOf(type) === 'time',
   /** People write as much as they like, unless it is limited. */
-  hasLength: (type: AppFieldType): boolean =>
-    familyOf(type) === 'input' && !['checkbox', 'toggle', 'color', 'tags'].includes(type),
+  hasLength(type: AppFieldType): boolean {
+    const { family, read } = fieldTypeFacts(type);
+    const isTyped = family === 'input' && ['text', 'json'].includes(read);
+    return isTyped && !['color', 'signature'].includes(type);
+  },
 };
