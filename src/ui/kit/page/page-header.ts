@@ -46,9 +46,12 @@ import { Component, input } from '@angular/core';
       overflow-wrap: anywhere;
     }
 
+    /* A screen may leave it out where its actions need the room. */
     p {
+      display: var(--qx-subtitle, block);
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
+      text-wrap: balance;
     }
 
     /* A sentence that is long anyway has a line of its own below title and buttons. */

@@ -117,7 +117,9 @@ function entryOf(server: McpServerConfig, servers: McpServers): ConnectorEntry {
     text: place,
     ...(remark && { remark }),
     facts: [
-      { label: 'Tools', value: toolCount?.toLocaleString() ?? 'Known once connected' },
+      toolCount === undefined
+        ? { label: 'Tools', value: 'Not known yet', hint: 'Known once connected' }
+        : { label: 'Tools', value: toolCount.toLocaleString() },
       ...(server.oauthClientId
         ? [{ label: 'Access', value: `${status?.grantedScopes.length ?? 0} scopes` }]
         : []),

@@ -72,9 +72,8 @@ export class TriggersPanelComponent {
     // The cards show the id of a workflow whose name is not known.
     workflows.load().catch(() => undefined);
     await Promise.all([this.access.start(), this.view.refresh()]);
-    // Who has only mailboxes needs no public address.
-    const needsAccess = this.store.webhooks().length > 0 || this.store.emails().length === 0;
-    if (needsAccess && !this.access.isPublic()) this.access.isOpen.set(true);
+    // Mailboxes need no public address.
+    if (this.store.webhooks().length > 0 && !this.access.isPublic()) this.access.isOpen.set(true);
     this.isStarting.set(false);
   }
 }

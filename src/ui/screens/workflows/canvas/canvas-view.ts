@@ -79,14 +79,14 @@ export class CanvasView {
 
   /**
    * The beginning of the workflow: the trigger and the column of the steps. Where both would be too
-   * small to read, the steps alone, if there are any.
+   * small to read, the steps alone, or the trigger if there are none.
    */
   reset(column: Box, hasSteps: boolean, glides = true): void {
     const width = this.viewportWidth();
     const fitting = Math.round(Math.min((width - AIR) / column.right, 1) * 100) / 100;
-    const showsAll = fitting >= READABLE || !hasSteps;
-    this.zoom.set(showsAll ? Math.max(fitting, 0.5) : 1);
-    const x = showsAll ? 0 : width / 2 - centerOf(column).x;
+    const showsAll = fitting >= READABLE;
+    this.zoom.set(showsAll ? fitting : 1);
+    const x = showsAll || !hasSteps ? 0 : width / 2 - centerOf(column).x;
     this.moveTo({ x, y: this.viewportHeight() < SHORT.view ? SHORT.panY : 0 }, glides);
   }
 

@@ -56,6 +56,13 @@ const onCanvas = (definition, act) => ({
 
 export const looks = {
   empty: onCanvas(invoices()),
+  catalogue: onCanvas(invoices(), (page) =>
+    page.getByRole('button', { name: 'Add the first step' }).click(),
+  ),
+  found: onCanvas(invoices(), async (page) => {
+    await page.getByRole('button', { name: 'Add the first step' }).click();
+    await page.getByRole('searchbox', { name: 'Search step types' }).fill('mail');
+  }),
   branches: onCanvas(branching),
   overview: onCanvas(branching, async (page) => {
     for (let press = 0; press < 5; press += 1) await page.getByLabel('Zoom out').click();

@@ -16,7 +16,7 @@ import { jsonText } from './fixture-texts';
 import { StepDebugging } from './step-debugging';
 
 const TONES: Readonly<Record<OutputDifference['status'], string>> = {
-  same: 'qx-tone-success',
+  same: '',
   changed: 'qx-tone-warning',
   removed: 'qx-tone-warning',
   added: 'qx-tone-info',

@@ -7,10 +7,10 @@ import { stageTitle } from './promotion';
 import { shortHash } from './short-hash';
 
 const CHANGE_TONES = {
-  added: 'qx-tone-success',
-  changed: 'qx-tone-warning',
-  removed: 'qx-tone-danger',
-  unchanged: '',
+  added: 'qx-badge qx-tone-success',
+  changed: 'qx-badge qx-tone-warning',
+  removed: 'qx-badge qx-tone-danger',
+  unchanged: 'quiet',
 } as const;
 
 /** What a release holds, how that differs from the environment, and what stands in its way. */

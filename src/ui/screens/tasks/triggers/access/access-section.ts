@@ -137,7 +137,7 @@ import { TunnelCardComponent } from './tunnel-card';
       display: grid;
       grid-template-columns: repeat(auto-fit, minmax(min(22rem, 100%), 1fr));
       gap: var(--qx-space-3);
-      padding: 0 var(--qx-space-4) var(--qx-space-4);
+      padding: var(--qx-space-1) var(--qx-space-4) var(--qx-space-4);
     }
   `,
 })
