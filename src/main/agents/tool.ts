@@ -13,7 +13,14 @@ export interface ToolOutcome {
   readonly edits: number;
   /** Commands only, in the foreground or not. */
   readonly commandExitCode?: number;
+  readonly obstacle?: WriteObstacle | undefined;
 }
+
+/**
+ * What a file was not changed for: the agent has seen all of it, but its passage is not there; or the
+ * agent has to read the rest first.
+ */
+export type WriteObstacle = 'unmatched' | 'unread';
 
 /** Everything that a tool may use. */
 export interface ToolRun {

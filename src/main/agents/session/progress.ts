@@ -1,5 +1,6 @@
 import type { AgentAction, AgentActionName } from '#shared/agent/actions';
 
+import type { ToolOutcome } from '../tool';
 import type { StallReason } from './errors';
 import type { ProgressPolicy } from './progress-policy';
 
@@ -39,7 +40,7 @@ export class Progress {
   readonly observations = new Map<string, string>();
   readonly seenSignatures = new Set<string>();
   /** File changes that failed, by all that they hold: they would fail again. */
-  readonly failedWrites = new Map<string, string>();
+  readonly failedWrites = new Map<string, Pick<ToolOutcome, 'observation' | 'obstacle'>>();
   consecutivePatchFailures = 0;
   /** What the model is not offered for now. */
   readonly withheld = new Set<AgentActionName>();

@@ -10,7 +10,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { activityResultSummary } from '../activity/step-texts';
 import { assertAgentActionAllowed, policyStand } from '../guard/guard';
 import { logAgent } from '../log-agent';
-import type { ToolOutcome } from '../tool';
+import type { ToolOutcome, WriteObstacle } from '../tool';
 import type { SandboxResolver } from '../tools/commands/run-command';
 import { executeTool } from '../tools/execute-tool';
 import { SeenFiles } from '../tools/files/seen-files';
@@ -30,6 +30,7 @@ export interface ActionResult {
   readonly observation: string;
   readonly hasChanged: boolean;
   readonly isRefused: boolean;
+  readonly obstacle?: WriteObstacle | undefined;
   /** For the screens. */
   readonly ok: boolean;
   readonly summary: string;
@@ -103,6 +104,7 @@ export class ActionRunner {
         observation: outcome.observation,
         hasChanged: outcome.edits > 0,
         isRefused: false,
+        obstacle: outcome.obstacle,
         ok: (outcome.commandExitCode ?? 0) === 0,
         summary: activityResultSummary(action, outcome),
       };

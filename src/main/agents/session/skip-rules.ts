@@ -1,6 +1,7 @@
 import { type AgentAction, changesFilesOnly, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 import { inSingleBlanks } from '#shared/agent/texts';
 
+import type { WriteObstacle } from '../tool';
 import { repeatedFailedCommandObservation } from '../tools/commands/command-output';
 import { agentActionFingerprint, exactActionKey } from './action-keys';
 import { AgentStalledError } from './errors';
@@ -26,6 +27,7 @@ export interface Skip {
   /** What the screens show in place of a result. */
   readonly summary: string;
   readonly why: SkipReason;
+  readonly obstacle?: WriteObstacle | undefined;
 }
 
 export type SkipReason =
@@ -105,9 +107,10 @@ function failedWrite(progress: Progress, { action, exactKey }: ChosenAction): Sk
   const failure = exactKey === undefined ? undefined : progress.failedWrites.get(exactKey);
   if (failure === undefined) return undefined;
   return {
-    observation: `${failure}\n\n(This exact ${action.action} already failed for this file and nothing has changed since, so it failed again for the same reason. Do not send it a third time: correct "old_str" from the contents above, or replace the file with write_file.)`,
+    observation: `${failure.observation}\n\n(This exact ${action.action} already failed for this file and nothing has changed since, so it failed again for the same reason. Do not send it a third time: correct "old_str" from the contents above, or replace the file with write_file.)`,
     summary: 'Skipped — this exact change has already failed.',
     why: 'repeated_failed_write',
+    obstacle: failure.obstacle,
   };
 }
 

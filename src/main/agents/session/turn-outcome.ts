@@ -2,8 +2,7 @@ import { factsOf, READ_ONLY_AGENT_ACTIONS } from '#shared/agent/actions';
 import { inSingleBlanks, isImmutableRefusal } from '#shared/agent/texts';
 
 import { isUserAnswer } from '../requests/ask-user';
-import { showsWholeFile } from '../tools/files/patch-tool';
-import { wantsReading } from '../tools/files/write-tools';
+import type { WriteObstacle } from '../tool';
 import { observationSignature } from './action-keys';
 import { looksAround } from './failed-check';
 import type { Progress } from './progress';
@@ -18,6 +17,7 @@ export interface TurnOutcome {
   readonly hasChanged: boolean;
   /** The policy or the user refused it. */
   readonly isRefused: boolean;
+  readonly obstacle?: WriteObstacle | undefined;
   readonly skip: Skip | undefined;
 }
 
@@ -26,7 +26,7 @@ export function noteOutcome(
   progress: Progress,
   outcome: TurnOutcome,
 ): readonly (readonly [title: string, detail: string])[] {
-  const { chosen, observation, hasChanged, isRefused, skip } = outcome;
+  const { chosen, observation, hasChanged, isRefused, obstacle, skip } = outcome;
   const { action, fingerprint, exactKey } = chosen;
   const { action: name } = action;
   const { effect, isForFiles } = factsOf(action);
@@ -41,12 +41,11 @@ export function noteOutcome(
   if (!skip || !progress.observations.has(fingerprint)) {
     progress.observations.set(fingerprint, observation);
   }
-  const isFinal = exactKey !== undefined && !wantsReading(observation);
+  const isFinal = exactKey !== undefined && obstacle !== 'unread';
   if (isFinal && !progress.failedWrites.has(exactKey)) {
-    progress.failedWrites.set(exactKey, observation);
+    progress.failedWrites.set(exactKey, { observation, obstacle });
   }
-  // Of a longer file the model would send only what it has seen.
-  if (name === 'patch_file' && showsWholeFile(observation)) {
+  if (obstacle === 'unmatched') {
     progress.consecutivePatchFailures++;
     if (progress.consecutivePatchFailures >= MAX_PATCH_FAILURES) {
       progress.withhold([name]);

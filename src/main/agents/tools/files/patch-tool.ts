@@ -10,11 +10,6 @@ import { readTextFile } from './text-file';
 /** The model reads 4,000 characters, the reason included. */
 const MAX_SHOWN = 3500;
 
-const OR_WHOLE = 'or send the finished file with write_file';
-
-/** Whether a patch failed because nothing matched, and the model has seen the whole file instead. */
-export const showsWholeFile = (observation: string): boolean => observation.includes(OR_WHOLE);
-
 export const patchFile: AgentTool = async (run) => {
   const { context, root, action, seenFiles } = run;
   const { path, old_str: old, new_str: replacement } = action;
@@ -53,13 +48,15 @@ export const patchFile: AgentTool = async (run) => {
   if (!result) {
     const isWhole = text.length <= MAX_SHOWN;
     if (isWhole) seenFiles.noteAll(place);
-    return fail(
+    const outcome = fail(
       `"old_str" was not found in ${path}. It was searched for exactly and with whitespace normalised, so it is not present as written — most often it was copied from a read taken before an earlier edit.\n\n${
         isWhole
-          ? `Current contents of ${path} (copy "old_str" from here verbatim, ${OR_WHOLE}):\n${text}`
+          ? `Current contents of ${path} (copy "old_str" from here verbatim, or send the finished file with write_file):\n${text}`
           : describeSimilar(path, text, old)
       }`,
     );
+    // Of a longer file the model would send only what it has seen.
+    return isWhole ? { ...outcome, obstacle: 'unmatched' } : outcome;
   }
   if ('ambiguous' in result) {
     return fail(

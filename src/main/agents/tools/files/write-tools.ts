@@ -12,11 +12,6 @@ import { observe } from '../outcome';
 import { applyChange, assertChangeable } from './changes';
 import { readTextFile } from './text-file';
 
-const READ_ON = 'read on from line_start';
-
-/** Whether a file was not replaced because the agent has to read the rest of it first. */
-export const wantsReading = (observation: string): boolean => observation.includes(READ_ON);
-
 export const writeFile: AgentTool = async (run) => {
   const { context, root, action, seenFiles } = run;
   const { path, contents } = action;
@@ -45,9 +40,12 @@ export const writeFile: AgentTool = async (run) => {
     : undefined;
   if (lost !== undefined) {
     await assertChangeable(run, path);
-    return observe(
-      `write_file failed: you have read only a part of ${path}, and would remove lines that you don't know. Change single passages with patch_file, or ${READ_ON} ${lost} before you replace the whole file. If nothing of it is needed any more, delete it first.`,
-    );
+    return {
+      ...observe(
+        `write_file failed: you have read only a part of ${path}, and would remove lines that you don't know. Change single passages with patch_file, or read on from line_start ${lost} before you replace the whole file. If nothing of it is needed any more, delete it first.`,
+      ),
+      obstacle: 'unread',
+    };
   }
   const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
   if (failure) return observe(`write_file failed: ${failure}`);
