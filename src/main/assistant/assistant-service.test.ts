@@ -22,6 +22,7 @@ import { knowledgeIndexService } from '../knowledge/knowledge-index-service';
 import { knowledgeService } from '../knowledge/knowledge-service';
 import { useKnowledge } from '../knowledge/knowledge.fixture';
 import { clearRateLimitMarks } from '../providers/gateway/rate-limit';
+import { workerPool } from '../workers/worker-pool';
 import type { AssistantQuestion } from './ask-model';
 import { assistantService, cancelAssistantRequest } from './assistant-service';
 import { storeMessage } from './conversation-log';
@@ -175,6 +176,24 @@ test('the files of a small folder are read, and of a large one those that are na
   await ask('What does the offer south say?', { projectPath });
   expect(lastPrompt()[0]).toContain('Total: 900');
   expect(lastPrompt()[0]).not.toMatch(/Total: 1,200|hunter2/);
+});
+
+test('a scan in a folder is read once for all questions', async () => {
+  const projectPath = join(given.folder, 'scans');
+  mkdirSync(projectPath);
+  writeFileSync(join(projectPath, 'invoice.pdf'), '%PDF');
+  const call = workerPool.call.bind(workerPool);
+  const readings = vi.fn(() => Promise.resolve({ text: 'Total: 70' }));
+  const spy = vi.spyOn(workerPool, 'call');
+  onTestFinished(() => spy.mockRestore());
+  spy.mockImplementation((worker, ...rest): Promise<never> =>
+    worker === 'pdf' ? Object(readings()) : call(worker, ...rest),
+  );
+  for (const question of ['How much is it?', 'And without tax?']) {
+    await ask(question, { projectPath });
+    expect(lastPrompt()[0]).toContain('Total: 70');
+  }
+  expect(readings).toHaveBeenCalledOnce();
 });
 
 test('a tool that writes waits for the user and runs once; others chat meanwhile', async () => {

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, parse, relative } from 'node:path';
 
+import { withinTime } from '#node/within-time';
 import { attachmentKindOf, fallbackMimeType } from '#shared/attachment-kind';
 import { ATTACHMENT_LIMITS } from '#shared/records/attachment';
 import { codeBlock } from '#shared/text/code-block';
@@ -69,22 +70,36 @@ async function filesIn(root: string): Promise<string[]> {
   return files;
 }
 
+/** A folder of scans takes many minutes. What is read later is there for the next question. */
+const PATIENCE = { ms: 30_000, timeoutMessage: '' };
+const NOT_READ_YET = '(This file takes long to read. Tell the user to ask again in a few minutes.)';
+const KEPT_MS = 15 * 60_000;
+
+/** By path and state of the file: questions about a folder follow each other closely. */
+const kept = new Map<string, Promise<string>>();
+
 /** Empty for a file that is no text, and for one that no model may read. */
 async function textOf(
   root: string,
   file: string,
 ): Promise<{ readonly file: string; readonly text: string }> {
   const path = await safePath(root, file, ATTACHMENT_LIMITS.each);
-  if (!path) return { file, text: '' };
+  const found = path && (await stat(path).catch(() => undefined));
+  if (!path || !found) return { file, text: '' };
+  const key = [path, found.size, found.mtimeMs].join('\0');
+  const reading = kept.get(key) ?? readText(path, found.size).catch(() => '');
+  if (!kept.has(key)) setTimeout(() => kept.delete(key), KEPT_MS).unref();
+  kept.set(key, reading);
+  const text = await withinTime(PATIENCE, () => reading).catch(() => NOT_READ_YET);
+  return { file, text };
+}
+
+async function readText(path: string, size: number): Promise<string> {
   const name = basename(path);
   const mimeType = fallbackMimeType(name);
   const kind = attachmentKindOf({ name, type: '' });
-  try {
-    const dataBase64 = await readFile(path, 'base64');
-    const { size } = await stat(path);
-    const read = await preparePromptAttachment({ name, mimeType, size, kind, dataBase64 });
-    return { file, text: (read.extractedText || read.textContent || '').trim() };
-  } catch {
-    return { file, text: '' };
-  }
+  const dataBase64 = await readFile(path, 'base64');
+  const read = await preparePromptAttachment({ name, mimeType, size, kind, dataBase64 });
+  const text = (read.extractedText || read.textContent || '').trim();
+  return text.slice(0, MAX_CHARS + LOOK_AHEAD);
 }
