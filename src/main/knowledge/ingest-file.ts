@@ -23,6 +23,8 @@ import { assertTitleAvailable, findByTitle } from './knowledge-service';
 import { type FileText, readFileText } from './read-file-text';
 
 const MAX_FILE_BYTES = 25 * 1024 * 1024;
+/** Another number has files taken in anew that did not change, as they are read in another way. */
+const METHOD = 2;
 
 export interface FileOptions {
   /** The folder that its path is told from. */
@@ -159,13 +161,13 @@ export function missingPart(
 export function fileIdentity(path: string, { size, mtimeMs }: Stats) {
   return {
     sourceKey: sha256(canonicalPathKey(path)),
-    sourceFingerprint: `${size}:${Math.trunc(mtimeMs)}`,
+    sourceFingerprint: `${METHOD}:${size}:${Math.trunc(mtimeMs)}`,
   };
 }
 
 async function contentFingerprint(path: string): Promise<string> {
   const digest = await subtle.digest('SHA-256', await readFile(path));
-  return Buffer.from(digest).toString('hex');
+  return `${METHOD}:${Buffer.from(digest).toString('hex')}`;
 }
 
 /** A document from before sources had keys. */
