@@ -28,11 +28,16 @@ export function renderAttachmentSummary(attachments: readonly PreparedAttachment
   return blocks.join('\n\n');
 }
 
-/** The names of the files that the summary has only the beginning of. */
+/** The names of the files that the summary has only the beginning of, or nothing. */
 export function shortenedFiles(attachments: readonly PreparedAttachment[]): string[] {
   const rooms = textRooms(attachments);
+  let budget = MAX_SUMMARY_CHARS;
   return attachments
-    .filter((attachment, index) => textOf(attachment).length > (rooms[index] ?? 0))
+    .filter((attachment, index) => {
+      const { length } = textOf(attachment);
+      budget -= renderAttachment(attachment, rooms[index]).length;
+      return length > 0 && (length > (rooms[index] ?? 0) || budget < 0);
+    })
     .map(({ name }) => name);
 }
 

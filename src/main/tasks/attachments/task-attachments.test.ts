@@ -186,6 +186,7 @@ it('ends a summary that grows too long, and counts what is missing', () => {
   expect(summary).toMatch(
     /\.\.\.\[truncated\]\n\n\.\.\. 10 more attachments omitted \(summary size limit reached\)\.$/,
   );
+  expect(shortenedFiles(Array(20).fill(long))).toHaveLength(11);
 });
 
 it('has images described for a model that cannot see them', async () => {
