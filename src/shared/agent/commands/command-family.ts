@@ -3,14 +3,14 @@ import { hasShellSigns, isPlainWord } from './plain-words';
 const SUBCOMMAND_RE = /^\w[\w.:/@-]*$/;
 /** Behind these, the next word says what runs. */
 const RUNS_BY_NAME_RE =
-  /^(?:(?:npm|pnpm|yarn|bun|composer) (?:run|run-script|exec|dlx|x)|(?:python[\d.]*|py) -m)$/i;
+  /^(?:(?:npm|pnpm|yarn|bun|composer) (?:run|run-script|exec|dlx|x)|(?:python[\d.]*|py) -m|(?:uv|poetry|pipenv|pipx) run|bundle exec)$/i;
 
 /**
  * For these, an approval without a subcommand would cover everything from tests to publishing, and
  * without the name of a script any code at all.
  */
 const NEEDS_SUBCOMMAND_RE =
-  /^(?:git|npm|pnpm|yarn|bun|cargo|composer|docker|dotnet|go|(?:ba|z|k|da|fi|c|tc)?sh|cmd|node|deno|python[\d.]*|py|perl|ruby|php|lua|osascript)$/i;
+  /^(?:git|npm|pnpm|yarn|bun|npx|bunx|pnpx|uvx?|pipx|poetry|pipenv|bundle|cargo|composer|docker|dotnet|go|(?:ba|z|k|da|fi|c|tc)?sh|cmd|node|deno|python[\d.]*|py|perl|ruby|php|lua|osascript)$/i;
 
 /** These run whatever they are told, or write wherever they are told. */
 const NEVER_ALIKE_RE =
@@ -27,7 +27,8 @@ export function commandFamily(command: string): string | undefined {
   const name = program.replace(/^.*\/|\.exe$/gi, '');
   if (NEVER_ALIKE_RE.test(name)) return undefined;
   if (RUNS_BY_NAME_RE.test(`${name} ${next}`)) {
-    return SUBCOMMAND_RE.test(what) ? `${program} ${next} ${what}` : undefined;
+    const runsAnything = NEEDS_SUBCOMMAND_RE.test(what) || NEVER_ALIKE_RE.test(what);
+    return SUBCOMMAND_RE.test(what) && !runsAnything ? `${program} ${next} ${what}` : undefined;
   }
   if (SUBCOMMAND_RE.test(next)) return `${program} ${next}`;
   return NEEDS_SUBCOMMAND_RE.test(name) ? undefined : program;
