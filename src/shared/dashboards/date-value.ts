@@ -37,8 +37,12 @@ function fromText(text: string): Date {
   const dotted = DOTTED_DATE.exec(text);
   if (dotted) return fromDotted(dotted.slice(1).map(Number));
   // The language takes "7", "1.2.3" and "Room 7" for days, too.
-  const isNone = DIGITS_AND_DOTS.test(text) || (/^\D/.test(text) && !WEEKDAY_OR_MONTH.test(text));
-  return new Date(isNone ? Number.NaN : text);
+  const words = text.replace(/^\d{1,2}\s+/, '');
+  const namesDay = WEEKDAY_OR_MONTH.test(words);
+  const isNone = DIGITS_AND_DOTS.test(text) || (/^\D/.test(text) && !namesDay);
+  // It also adds a year where there is none: "1-5" is a range, and "5%" a share.
+  const hasYear = /\d{3}|\d\D+\d+\D+\d/.test(text);
+  return new Date(isNone || !(hasYear || namesDay) ? Number.NaN : text);
 }
 
 function fromDotted([day = 0, month = 0, year = 0, ...time]: readonly number[]): Date {

@@ -14,6 +14,7 @@ test.each([
   ['1,234.50', 'number'],
   ['31.01.2027', 'date'],
   ['Marathon 5', 'string'],
+  ['1-5', 'string'],
 ])('%s is a %s', (value, dataType) => {
   expect(describeFields([{ value }])).toMatchObject([{ dataType }]);
 });
