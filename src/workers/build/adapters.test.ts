@@ -13,7 +13,7 @@ const scripts = (...names: string[]) =>
 it.each<[files: Record<string, string>, adapter: string, commands: string[], framework?: string]>([
   [{}, 'Generic', ['true']],
   [
-    { 'vat.py': '', 'test_vat.py': 'import unittest' },
+    { 'vat.py': '', 'test_vat.py': 'import unittest\ndef test_a' },
     'Python',
     ['python -m compileall -q .', 'python -m unittest discover -s . -p "test*.py"'],
   ],
@@ -57,7 +57,7 @@ it.each<[files: Record<string, string>, adapter: string, commands: string[], fra
   [{}, 'Python', ['python -m compileall -q .'], 'Django'],
   [{ 'manage.py': '' }, 'Python', ['python -m compileall -q .', 'python manage.py test']],
   [
-    { 'pyproject.toml': '', 'test_a.py': 'import unittest' },
+    { 'pyproject.toml': '', 'test_a.py': 'import unittest\ndef test_a' },
     'Python',
     [
       'pip install .',

@@ -78,11 +78,14 @@ const PYTHON_TEST = /^(?:test_.*|.*_test)\.py$/;
 /** Python has many ways to run tests: that of the framework, what the project names, and its own. */
 function pythonTests(folder: string): AdapterStep[] {
   if (has(folder, 'manage.py')) return [step('Test', 'python manage.py test')];
-  const place = ['.', 'tests', 'test'].find(
-    (name) => filesMatching(join(folder, name), PYTHON_TEST).length > 0,
-  );
+  // Scripts have such names, too, and without a single test the command fails.
+  const testsIn = (place: string) =>
+    filesMatching(join(folder, place), PYTHON_TEST).filter((name) =>
+      mentions(join(folder, place), name, 'def test'),
+    );
+  const place = ['.', 'tests', 'test'].find((name) => testsIn(name).length > 0);
   if (!place) return [];
-  const tests = filesMatching(join(folder, place), PYTHON_TEST);
+  const tests = testsIn(place);
   const names = ['requirements.txt', 'requirements-dev.txt', 'pyproject.toml', 'setup.cfg'];
   const usesPytest =
     has(folder, 'pytest.ini', 'conftest.py', 'tests/conftest.py') ||
