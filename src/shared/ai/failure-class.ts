@@ -22,7 +22,7 @@ export const isNoCreditError = (message: string): boolean =>
 export const isKeyRefusal = (message: string): boolean =>
   /\b(?:error|responded|status) 401\b|unauthori[sz]ed|\bapi[ _-]?key\b|\b403\b.*\bkey\b/i.test(
     inOneLine(message),
-  );
+  ) && !/\berror (?:429|5\d\d)\b/i.test(message);
 
 /** The model wrote as much as it could, and that was not enough. It may answer a smaller request. */
 export const isCutAnswerError = (message: string): boolean =>
