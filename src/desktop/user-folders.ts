@@ -36,16 +36,21 @@ function recordedFolders(home: string): ReadonlyMap<string, string> {
       const config = process.env.XDG_CONFIG_HOME || join(home, '.config');
       return foldersInSettings(readFileSync(join(config, 'user-dirs.dirs'), 'utf8'), home);
     }
-    if (process.platform === 'win32') {
-      // The first command has the second write names as UTF-8.
-      const command = `chcp 65001 >nul & reg query "${REGISTRY_KEY}"`;
-      const options = { encoding: 'utf8', timeout: 3000, windowsHide: true } as const;
-      return foldersInRegistry(execSync(command, options), process.env);
-    }
+    // Nothing else goes on while the registry is read, so that is done once.
+    if (process.platform === 'win32') return (inRegistry ??= readRegistry());
   } catch {
     // Nothing is recorded.
   }
   return new Map();
+}
+
+let inRegistry: ReadonlyMap<string, string> | undefined;
+
+function readRegistry(): ReadonlyMap<string, string> {
+  // The first command has the second write names as UTF-8.
+  const command = `chcp 65001 >nul & reg query "${REGISTRY_KEY}"`;
+  const options = { encoding: 'utf8', timeout: 3000, windowsHide: true } as const;
+  return foldersInRegistry(execSync(command, options), process.env);
 }
 
 function foldersInSettings(text: string, home: string): ReadonlyMap<string, string> {
