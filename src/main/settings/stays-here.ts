@@ -37,6 +37,7 @@ const BEGINNINGS = [
   'migration.',
   'connector.',
   'knowledge.retrievalEpoch',
+  'dashboards.alertState.',
 ] as const;
 
 /**
