@@ -80,6 +80,19 @@ it('starts a task with all that the schedule says, one at a time', () => {
   expect(schedulerService.list()).toMatchObject([{ ...times, nextExecution: null }]);
 });
 
+it('waits for a run that goes on while one that somebody started beside it has ended', () => {
+  const { id } = schedulerService.create(everyMinute);
+  vi.advanceTimersByTime(MINUTE);
+  const [waiting] = runs();
+  const { taskId } = schedulerService.runNow(id);
+  taskRepo.update(taskId, { status: 'COMPLETED' });
+  vi.advanceTimersByTime(MINUTE);
+  expect(runs()).toHaveLength(2);
+  taskRepo.update(waiting?.id ?? '', { status: 'COMPLETED' });
+  vi.advanceTimersByTime(MINUTE);
+  expect(runs()).toHaveLength(3);
+});
+
 it('follows changes, pauses, removals and restarts', () => {
   const { id } = schedulerService.create(everyMinute);
   const startsInAnHour = () => {

@@ -3,7 +3,7 @@ import { messageOf } from '#shared/errors';
 import type { Schedule } from '#shared/records/schedule';
 import type { Task } from '#shared/records/task';
 import { triggerSource } from '#shared/task-source';
-import type { TaskStatus } from '#shared/task-status';
+import { ACTIVE_TASK_STATUSES, type TaskStatus } from '#shared/task-status';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
@@ -17,12 +17,7 @@ import type { TaskSubmission } from '../task-commands/submit-task';
 import { taskService } from '../task-commands/task-service';
 
 /** A run that was blocked never goes on by itself: the next one may find what it lacked. */
-const TERMINAL_TASK_STATUSES: readonly TaskStatus[] = [
-  'COMPLETED',
-  'FAILED',
-  'CANCELLED',
-  'BLOCKED',
-];
+const UNDER_WAY: readonly TaskStatus[] = ['CREATED', 'QUEUED', ...ACTIVE_TASK_STATUSES];
 
 /** The runs that wait for people and hold back later ones, once the user has heard of it. */
 const toldOf = new Set<string>();
@@ -63,10 +58,13 @@ export function startScheduledTask(schedule: Schedule, manual: boolean): Task | 
   return task;
 }
 
-/** Whether the newest run goes on. It leaves a trace of the run that is skipped for it. */
+/**
+ * Whether a run goes on, perhaps not the newest: people start some beside it. It leaves a trace of the
+ * run that is skipped for it.
+ */
 function isStillRunning(schedule: Schedule): boolean {
-  const task = taskRepo.latestBySource(sourceOf(schedule));
-  if (!task || TERMINAL_TASK_STATUSES.includes(task.status)) return false;
+  const task = taskRepo.latestBySource(sourceOf(schedule), UNDER_WAY);
+  if (!task) return false;
   const { id, name } = schedule;
   log.warn('Schedule skipped — previous run still in progress', {
     scheduleId: id,

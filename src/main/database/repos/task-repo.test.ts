@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { OPENED_FOLDER_WORKFLOW_ID } from '#shared/records/task';
+import { TASK_STATUSES } from '#shared/task-status';
 
 import { getDb, getRawDb } from '../client';
 import { useTemporaryDatabase } from '../database.fixture';
@@ -92,8 +93,8 @@ test('lists show the newest first; queues and periods the oldest', () => {
   expect(ids(taskRepo.list('QUEUED', { limit: 1, offset: 1 }))).toEqual(['a']);
   expect(ids(taskRepo.listByWorkflow('WF1', { limit: 2 }))).toEqual(['d', 'c']);
   expect(ids(taskRepo.listBySource('scheduler:1'))).toEqual(['c', 'a']);
-  expect(taskRepo.latestBySource('scheduler:1')?.id).toBe('c');
-  expect(taskRepo.latestBySource('scheduler:')).toBeNull();
+  expect(taskRepo.latestBySource('scheduler:1', TASK_STATUSES)?.id).toBe('c');
+  expect(taskRepo.latestBySource('scheduler:', TASK_STATUSES)).toBeNull();
 
   expect(ids(taskRepo.listByStatuses(['QUEUED', 'PAUSED']))).toEqual(['a', 'c', 'd']);
   expect(taskRepo.listByStatuses([])).toEqual([]);

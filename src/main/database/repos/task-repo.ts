@@ -244,8 +244,10 @@ export const taskRepo = {
     };
   },
 
-  latestBySource(source: TaskSource): Task | null {
-    const [row] = getDb().list(tasks, { where: { source }, order: NEWEST_FIRST, limit: 1 });
+  /** The newest task of the source that has one of the statuses. */
+  latestBySource(source: TaskSource, status: readonly TaskStatus[]): Task | null {
+    const where = { source, status };
+    const [row] = getDb().list(tasks, { where, order: NEWEST_FIRST, limit: 1 });
     return row ? toTask(row) : null;
   },
 
