@@ -126,6 +126,37 @@ test('an update keeps what the user has added, and takes no key to another addre
   });
 });
 
+test('an update brings back nothing that the user removed, and keeps how the user signs in', () => {
+  const [list] = minimalManifest.operations;
+  const query = ['page', 'debug'].map((key) => ({ key, value: '1' }));
+  const operations = [
+    { ...list, query },
+    { ...list, id: 'other' },
+  ];
+  const manifest = { ...minimalManifest, operations };
+  const { id } = install(JSON.stringify(manifest));
+  const installed = apiIntegrationService.get(id)!;
+  const [first] = installed.endpoints;
+  apiIntegrationService.upsert({
+    ...installed,
+    authType: 'api-key',
+    authHeader: 'X-Proxy-Key',
+    authValue: 'mine',
+    allowInsecureTls: true,
+    endpoints: [{ ...first!, params: first!.params!.slice(0, 1) }],
+  });
+
+  const added = { ...list, id: 'new' };
+  install(JSON.stringify({ ...manifest, version: '1.3.0', operations: [...operations, added] }));
+  expect(apiIntegrationService.get(id)).toMatchObject({
+    authType: 'api-key',
+    authHeader: 'X-Proxy-Key',
+    authValue: 'mine',
+    allowInsecureTls: true,
+    endpoints: [{ id: first!.id, params: [{ key: 'page' }] }, { id: 'new' }],
+  });
+});
+
 test('what a connector knew of deliveries goes with its last imported API', () => {
   const { id } = install(signed());
   provenance.record({ ...provenance.get(id)!, integrationId: 'second' });

@@ -25,8 +25,13 @@ export function keepOwnParts(
   const mine = endpointsById(installed.endpoints);
   const next = endpointsById(normalizeEndpoints(version.endpoints));
   const added = installed.endpoints.filter(({ id }) => !before.has(id) && !next.has(id));
+  const wanted = [...next.values()].filter(({ id }) => mine.has(id) || !before.has(id));
   return {
     ...version,
+    ...(brought &&
+      SIGN_IN.some((name) => brought[name] !== installed[name]) &&
+      signInOf(installed)),
+    allowInsecureTls: stays && installed.allowInsecureTls,
     name: own('name') ?? version.name,
     category: own('category'),
     description: own('description'),
@@ -34,13 +39,21 @@ export function keepOwnParts(
     baseUrl,
     headers: stays ? keepPairs(version.headers, installed.headers, brought?.headers) : [],
     endpoints: [
-      ...[...next.values()].map((endpoint) =>
+      ...wanted.map((endpoint) =>
         stays ? keepChanges(endpoint, mine.get(endpoint.id), before.get(endpoint.id)) : endpoint,
       ),
       ...(stays ? added : added.map(withoutKeys)),
     ],
   };
 }
+
+const SIGN_IN = ['authType', 'authHeader', 'authQueryParam'] as const;
+
+const signInOf = ({ authType, authHeader, authQueryParam }: StoredApiIntegration) => ({
+  authType,
+  authHeader,
+  authQueryParam,
+});
 
 const endpointsById = (endpoints: readonly ApiEndpoint[]) =>
   new Map(endpoints.map((endpoint) => [endpoint.id, endpoint]));
@@ -65,7 +78,7 @@ function keepChanges(
   return { ...endpoint, ...Object.fromEntries(changed), ...Object.fromEntries(pairs) };
 }
 
-/** The pairs with the values that the user has changed, and those that the user has added. */
+/** The pairs with what the user has changed, added and removed. */
 function keepPairs(
   pairs: readonly ApiParameter[] = [],
   mine: readonly ApiParameter[] = [],
@@ -73,9 +86,10 @@ function keepPairs(
 ): ApiParameter[] {
   const valueIn = (list: readonly ApiParameter[], name: string) =>
     list.find(({ key }) => key === name)?.value;
-  const kept = pairs.map((pair) => {
-    const value = valueIn(mine, pair.key);
-    return value === undefined || value === valueIn(before, pair.key) ? pair : { ...pair, value };
+  const kept = pairs.flatMap((pair) => {
+    const [value, brought] = [valueIn(mine, pair.key), valueIn(before, pair.key)];
+    if (value === undefined) return brought === undefined ? pair : [];
+    return value === brought ? pair : { ...pair, value };
   });
   const known = new Set([...pairs, ...before].map(({ key }) => key));
   return [...kept, ...mine.filter(({ key }) => !known.has(key))];
