@@ -111,10 +111,19 @@ test('people hear of runs that are blocked, and of failures that a run was allow
   const notifications = { onStart: false, onSuccess: true, onFailure: true, channels: [] };
   setScript({ a: fail('No network'), b: () => {} });
   await run(sampleTask([{ ...step('a'), continueOnFailure: true }, step('b')], { notifications }));
+  const lanes = (['when', 'else'] as const).map((kind) => {
+    const inner = step(kind === 'when' ? 'a' : 'b');
+    return { id: kind, label: kind, kind, steps: [inner] };
+  });
+  await run(
+    sampleTask([step('try', { type: 'ERROR_HANDLER', branches: lanes })], { notifications }),
+  );
   const missing = { ...step('b'), inputs: { key: '{{ secrets.NOT_SET }}' } };
   await run(sampleTask([missing], { notifications }));
   expect(tell.mock.calls.map(([, { body }]) => body)).toEqual([
     'Task "Sample task" completed, but "a" failed: No network.',
+    // Somebody has said what to do about it.
+    'Task "Sample task" completed successfully.',
     expect.stringMatching(/^Task "Sample task" is blocked: .*NOT_SET/),
   ]);
   tell.mockRestore();

@@ -153,7 +153,10 @@ class ParallelList {
   #judge(step: WorkflowStep, error: unknown): void {
     if (error instanceof WorkflowCancelledError) return;
     const mayContinue = step.continueOnFailure || this.#context.workflow.continueOnFailure;
-    if (mayContinue && !endsEveryRun(error)) return;
+    if (mayContinue && !endsEveryRun(error)) {
+      this.#context.passFailure?.(step.name, error);
+      return;
+    }
     this.#root ??= { step, error };
     this.#context.abort();
   }

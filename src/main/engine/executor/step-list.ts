@@ -91,6 +91,7 @@ async function runControlStep(
       throw error;
     }
     markSkippedOutputs(step, context);
+    context.passFailure?.(step.name, error);
     context.persistExecutionState?.();
     context.log.warn(`Continuing past failed control step "${step.name}" (continueOnFailure).`);
   }

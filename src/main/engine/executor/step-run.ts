@@ -161,6 +161,7 @@ class StepRun {
     const mayContinue = continueOnFailure || workflow.continueOnFailure;
     if (mayContinue) {
       markSkippedOutputs(this.#step, this.#context);
+      this.#context.passFailure?.(name, error);
       log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
     }
     this.#end('FAILED');

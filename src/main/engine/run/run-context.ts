@@ -29,6 +29,13 @@ export interface PreparedRun {
   readonly attempt: number;
   /** Work that goes on although nobody waits for it any more. */
   readonly abandoned: ReadonlySet<Promise<unknown>>;
+  /** The failures that the run was allowed to pass. */
+  readonly passed: readonly PassedFailure[];
+}
+
+interface PassedFailure {
+  readonly stepName: string;
+  readonly error: unknown;
 }
 
 export async function prepareRun(
@@ -66,6 +73,8 @@ export async function prepareRun(
   });
   const abandoned = new Set<Promise<unknown>>();
 
+  const passed: PassedFailure[] = [];
+
   const context: StepContext = {
     task,
     workflow,
@@ -84,6 +93,7 @@ export async function prepareRun(
       const forget = () => void abandoned.delete(work);
       work.then(forget, forget);
     },
+    passFailure: (stepName, error) => void passed.push({ stepName, error }),
     observeAgent: (event) => trace.event(event),
     hintStatus(status) {
       if (live.isPaused || live.isCancelled || live.signal.aborted) return;
@@ -103,6 +113,7 @@ export async function prepareRun(
     checkpoint,
     attempt,
     abandoned,
+    passed,
   };
 }
 

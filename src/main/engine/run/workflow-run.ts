@@ -211,10 +211,9 @@ export class WorkflowRun {
   }
 
   /** The task is COMPLETED by now, and stays so whatever fails here. */
-  async #reportSuccess(
-    workflow: WorkflowDefinition,
-    { context: { bag }, records, checkpoint, attempt }: PreparedRun,
-  ): Promise<void> {
+  async #reportSuccess(workflow: WorkflowDefinition, prepared: PreparedRun): Promise<void> {
+    const { records, checkpoint } = prepared;
+    const { bag } = prepared.context;
     const { id: taskId, name } = this.#task;
     const durationMs = Date.now() - this.#startedAt;
     try {
@@ -224,7 +223,7 @@ export class WorkflowRun {
       recordBuild(bag, taskId);
       logTokens(taskId);
       recordAudit({ action: 'Task Executed', newValue: { taskId, status: 'COMPLETED' } });
-      const passed = passedFailure(taskId, attempt);
+      const passed = passedFailure(prepared);
       this.#notify(workflow, 'onSuccess', {
         body: passed
           ? `Task "${name}" completed, but ${passed}`
@@ -340,13 +339,11 @@ function adviceIn(error: unknown): string | undefined {
 }
 
 /** The first failure that the run was allowed to pass, as the rest of a sentence. */
-function passedFailure(taskId: string, attempt: number): string | undefined {
-  const failed = taskStepRepo.outlines(taskId, attempt).find(({ status }) => status === 'FAILED');
-  if (!failed) return undefined;
-  const lines = taskStepRepo.getById(failed.id)?.logs?.split('\n') ?? [];
-  const reason = lines.findLast((line) => line.includes(' failed: '));
-  const told = reason?.replace(/^.*? failed: /, '');
-  return `"${failed.stepName}" failed${told ? `: ${asSentence(startOf(told, 300))}` : '.'}`;
+function passedFailure({ context, passed: [first] }: PreparedRun): string | undefined {
+  if (!first) return undefined;
+  const { stepName, error } = first;
+  const [reason = ''] = (adviceIn(error) ?? context.redact(messageOf(error))).split('\n');
+  return `"${stepName}" failed${reason ? `: ${asSentence(startOf(reason, 300))}` : '.'}`;
 }
 
 /** Only a build or a test that ran says how well builds go. */
