@@ -22,6 +22,12 @@ const stepOutlines = table('step_outlines', {
 
 export type StepOutline = RecordOf<typeof stepOutlines>;
 
+/** What a step has given, as JSON. */
+const stepResults = table('step_results', {
+  workflowStepId: text('NOT NULL'),
+  stepOutputs: text('NOT NULL'),
+});
+
 /** What the record of a step says about its outcome. */
 const stepOutcomes = table('step_outcomes', {
   attempt: integer('NOT NULL'),
@@ -112,6 +118,18 @@ export const taskStepRepo = {
        FROM task_steps WHERE task_id = ? AND attempt = ? ORDER BY step_order, rowid`,
       taskId,
       attempt,
+    ),
+
+  /** What the steps of a type have given in the latest attempt, also those that it took over. */
+  resultsOf: (taskId: string, stepType: StepType): RecordOf<typeof stepResults>[] =>
+    getDb().read(
+      stepResults,
+      `SELECT step_inputs ->> '$.stepId' AS workflow_step_id, step_outputs FROM task_steps
+       WHERE task_id = ?1 AND step_type = ?2 AND status = 'SUCCEEDED'
+         AND attempt = (SELECT max(attempt) FROM task_steps WHERE task_id = ?1)
+         AND json_valid(step_inputs) AND step_outputs IS NOT NULL`,
+      taskId,
+      stepType,
     ),
 
   /**

@@ -1,10 +1,11 @@
 import { NonRetryableError } from '#shared/errors';
 import type { DocumentSource } from '#shared/worker-calls/document';
-import { plainText } from '#shared/workflow/json-value';
+import { parseJson, plainText, recordOf } from '#shared/workflow/json-value';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { RunTask, StepContext } from '#shared/workflow/step-context';
 import { templateReference } from '#shared/workflow/step-inputs';
 
+import { taskStepRepo } from '../../database/repos/task-step-repo';
 import {
   EXPORT_EXTENSION,
   exportDocument,
@@ -69,7 +70,7 @@ function freeName(
   { id }: WorkflowStep,
   { task }: StepContext,
 ): string {
-  const taken = namedByRun.get(task) ?? new Map<string, string>();
+  const taken = namedByRun.get(task) ?? filesBefore(task);
   namedByRun.set(task, taken);
   const [ownStep = id] = id.split('::');
   for (let number = 1; ; number++) {
@@ -80,6 +81,19 @@ function freeName(
     return path;
   }
 }
+
+/** A run that goes on after an interruption finds what its earlier rounds have written. */
+const filesBefore = ({ id }: RunTask): Map<string, string> =>
+  new Map(
+    taskStepRepo
+      .resultsOf(id, 'DOCUMENT_EXPORT')
+      .flatMap(({ workflowStepId, stepOutputs }) =>
+        Object.values(recordOf(parseJson(stepOutputs))).map((path) => [
+          plainText(path),
+          workflowStepId,
+        ]),
+      ),
+  );
 
 const isTarget = (target: string): target is ExportTarget =>
   Object.hasOwn(EXPORT_EXTENSION, target);

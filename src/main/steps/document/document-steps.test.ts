@@ -9,6 +9,8 @@ import { sampleStep } from '#shared/workflow/samples';
 
 import { providerAt } from '../../../../tests/peers/model-server/provider';
 import { useTemporaryDatabase } from '../../database/database.fixture';
+import { taskRepo } from '../../database/repos/task-repo';
+import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { workerPool } from '../../workers/worker-pool';
 import { getStepHandler } from '../handlers';
@@ -76,6 +78,21 @@ it('gives the documents of a loop names of their own, in any script', async () =
   // A second attempt, and another step that replaces the file.
   expect(await written('a::iter1', 'Счёт № 7')).toBe('счёт-7-2.docx');
   expect(await written('b', 'Счёт № 7')).toBe('счёт-7.docx');
+});
+
+it('leaves the documents alone that an interrupted run has written', async () => {
+  const context = sampleContext({}, {}, { workspaceDir });
+  const { id: taskId } = taskRepo.create({ ...context.task, input: null, status: 'EXECUTING' });
+  const { id } = taskStepRepo.create(taskId, 'loop › a', 'DOCUMENT_EXPORT', 1);
+  taskStepRepo.update(id, {
+    status: 'SUCCEEDED',
+    stepInputs: '{"stepId":"a::iter0"}',
+    stepOutputs: '{"exportedDocument":"bill.docx"}',
+  });
+  const { execute } = await getStepHandler('DOCUMENT_EXPORT');
+  const inputs = { source: 'x', exportAs: 'docx', title: 'Bill' };
+  await execute(sampleStep('a::iter1', 'DOCUMENT_EXPORT', inputs), context);
+  expect(context.bag.results.exportedDocument).toBe('bill-2.docx');
 });
 
 it('makes a template the document that its file is called', async () => {
