@@ -85,9 +85,11 @@ const descriptionOf = (value: unknown) => plainText(isRecord(value) ? value.cont
 
 const headersOf = (headers: unknown) =>
   (Array.isArray(headers) ? headers : []).flatMap((header: unknown) => {
-    const { key, value } = recordOf(header);
+    const { key, value, disabled } = recordOf(header);
     const name = plainText(key);
-    return name ? { key: importedText(name), value: importedText(plainText(value)) } : [];
+    return name && !disabled
+      ? { key: importedText(name), value: importedText(plainText(value)) }
+      : [];
   });
 
 /** The path of an endpoint in the address of a request. */

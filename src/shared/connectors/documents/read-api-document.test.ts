@@ -115,7 +115,10 @@ it('reads a Postman collection with its folders and variables', () => {
       { name: 'Users', item: [{ name: 'Admin', item: [request('https://shop.example/a b?q=x')] }] },
       request('https://shop.example/orders/{{orderId}}/:line', {
         method: 'propfind',
-        header: [{ key: 'authorization', value: 'Bearer {{token}}' }],
+        header: [
+          { key: 'authorization', value: 'Bearer {{token}}' },
+          { key: 'x-debug', value: '1', disabled: true },
+        ],
         body: { raw: '{"a":{"id":{{orderId}}}}' },
       }),
       { ...request('{{base}}/{{secrets.KEY}}', { method: 'post' }), name: '' },
