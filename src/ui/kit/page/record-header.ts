@@ -31,7 +31,7 @@ import { PageHeaderComponent } from './page-header';
       display: flex;
       flex: 1;
       gap: var(--qx-space-1);
-      align-items: center;
+      align-items: start;
       min-width: 0;
       margin-inline-start: -0.5rem;
       container-type: inline-size;

@@ -22,9 +22,9 @@ import type { ActionMenuItem } from '../../kit/menu/menu-entries';
       <a #target class="title" tabindex="-1" [routerLink]="link()" [queryParams]="queryParams()">{{
         title()
       }}</a>
+      <small>{{ note() }}</small>
       <span class="text" [title]="text()">{{ text() }}</span>
     </div>
-    <small>{{ note() }}</small>
     <div class="actions">
       <ng-content />
       @if (menu().length > 0) {

@@ -3,7 +3,7 @@ import { formatValue } from '#shared/dashboards/format-value';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { valueNumber, valueText } from '#shared/dashboards/record-value';
 
-import { shortCategoryLabel } from './category-label';
+import { areMonths, categoryLabel } from './category-label';
 import { type ChartLook, baseOptions, ink, legendLook, letters, tooltipFrame } from './chart-look';
 
 export interface ChartFigures {
@@ -68,13 +68,19 @@ export const axisChart = (
   }),
 });
 
-export const categoryAxis = (look: ChartLook, categories: string[]) => ({
+export const categoryAxis = (look: ChartLook, categories: string[], longest?: number) => ({
   type: 'category' as const,
   data: categories,
   axisLine: { lineStyle: { color: ink(look, 0.12) } },
   axisTick: { show: false },
   splitLine: { show: false },
-  axisLabel: { ...letters(look), hideOverlap: true, formatter: shortCategoryLabel },
+  axisLabel: {
+    ...letters(look),
+    hideOverlap: true,
+    formatter: areMonths(categories)
+      ? (day: string) => categoryLabel(day.slice(0, 'yyyy-mm'.length))
+      : (value: string) => categoryLabel(value, longest),
+  },
 });
 
 export const valueAxis = (look: ChartLook, format?: ValueFormat) => ({

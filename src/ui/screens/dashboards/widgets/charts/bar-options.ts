@@ -5,6 +5,9 @@ import type { ChartKind } from './chart-look';
 /** A single group would fill the whole card otherwise. */
 export const WIDEST_BAR = 56;
 
+/** Letters of a name beside lying bars that are wide enough. */
+const LONG_NAME = 36;
+
 /** The corners of a bar, rounded where it ends: away from its axis. */
 export function barCorners(value: number, isHorizontal: boolean): number[] {
   if (isHorizontal) return value < 0 ? [4, 0, 0, 4] : [0, 4, 4, 0];
@@ -19,7 +22,7 @@ const sideBySide = (axis: ReturnType<typeof valueAxis>) => ({
 });
 
 /** Bars for each metric, beside or on each other, upright or lying. */
-export const barOptions: ChartKind = ({ widget, data, look }) => {
+export const barOptions: ChartKind = ({ widget, data, look, isNarrow }) => {
   const figures = chartFigures(data);
   if (!figures) return undefined;
   const { categories, series } = figures;
@@ -35,7 +38,7 @@ export const barOptions: ChartKind = ({ widget, data, look }) => {
   const signColor = (value: number) =>
     hasBothSigns && !colors ? { color: toneColor(value < 0 ? 'danger' : 'success') } : {};
 
-  const groups = categoryAxis(look, categories);
+  const groups = categoryAxis(look, categories, isHorizontal && !isNarrow ? LONG_NAME : undefined);
   const amounts = valueAxis(look, valueFormatting);
   return {
     ...axisChart(look, valueFormatting, names, chartShowLegend !== false && names.length > 1),
