@@ -63,7 +63,10 @@ export async function reachRemote<Result>(
 ): Promise<Result> {
   const address = await remoteAddress(openRepository(call.folder), remote, call.pushes);
   if (address) return reachAddress(address, call, (git) => command(git));
-  throw new Error(`The repository knows no remote "${withoutLogin(remote)}".`);
+  const name = withoutLogin(remote);
+  throw new Error(
+    `The repository knows no remote "${name}". Tell it the address in the terminal: git remote add ${name} <address>`,
+  );
 }
 
 /** Where a remote repository lies, by its name. With the login that stands in the address. */

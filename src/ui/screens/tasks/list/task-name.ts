@@ -29,9 +29,9 @@ import type { TaskRow } from './task-row';
       gap: var(--qx-space-3);
     }
 
-    /* Each has what it needs; of two long texts neither has less than half. */
+    /* The name has what it needs first, and leaves some room for the beginning of a long text. */
     :host(:has(.detail)) {
-      grid-template-columns: repeat(2, minmax(0, max-content));
+      grid-template-columns: fit-content(68%) minmax(0, 1fr);
     }
 
     :host > * {

@@ -27,7 +27,7 @@ const AT_A_GLANCE = 10;
       (click)="toggle()"
     >
       <qx-icon name="git" [size]="13" />
-      <span>{{ view.currentBranch() || 'no branch' }}</span>
+      <span>{{ view.currentBranch() || (view.repoBranches().size > 0 ? 'no branch' : '…') }}</span>
       <qx-icon name="chevron" [size]="12" />
     </button>
     <button
