@@ -100,7 +100,14 @@ async function buildPrograms() {
         }))
     : [];
   await Promise.all([
-    build({ ...node, entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...workers] }),
+    build({
+      ...node,
+      entryPoints: [
+        { in: 'src/main/main.ts', out: 'main' },
+        { in: 'src/desktop/x11/dressing-thread.ts', out: 'dressing-thread' },
+        ...workers,
+      ],
+    }),
     buildSplash(join(output, 'splash.html')),
     // The scripts of pages: the bridge of every window, and the dialogs that the host draws.
     build({

@@ -28,7 +28,7 @@ import { readPageScript } from './windows/page-script';
 import { guardPopup } from './windows/popup-guard';
 import { createWindowList } from './windows/window-list';
 import { createGlobalShortcuts } from './x11/global-shortcuts';
-import { createWindowDressing } from './x11/window-dressing';
+import { dressFromThread } from './x11/threaded-dressing';
 import { isXSession } from './x11/x-session';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
@@ -93,7 +93,9 @@ export function createDesktop(folder = join(import.meta.dirname, '../..')): Desk
   const themeChange = createEventSource();
   let prefersDark = false;
   const hasX11 = isXSession() && !isScripted;
-  const dressing = hasX11 ? createWindowDressing() : undefined;
+  const dressing = hasX11
+    ? dressFromThread(join(folder, 'dist/app/dressing-thread.js'))
+    : undefined;
   const windows = createWindowList(
     { browser, dressing },
     {

@@ -5,7 +5,7 @@ import { hasDisplayServer, useDisplay } from './display.fixture';
 const WM_CLASS = 67;
 const STRING = 31;
 
-it.skipIf(!hasDisplayServer).each(['before', 'after'])(
+it.skipIf(!hasDisplayServer).each(['before', 'after', 'in a frame before'])(
   'covers a window that opens %s anybody watches, until its page is drawn',
   async (moment) => {
     await useDisplay();
@@ -17,7 +17,12 @@ it.skipIf(!hasDisplayServer).each(['before', 'after'])(
     const openWindow = () => {
       // What the browser draws by itself.
       const values = { backgroundPixel: 0xff353535 };
-      client.CreateWindow(window, root, 0, 0, 400, 300, 0, 0, 0, 0, values);
+      const frame = moment.includes('frame') ? client.AllocID() : root;
+      if (frame !== root) {
+        client.CreateWindow(frame, root, 0, 0, 400, 300, 0, 0, 0, 0, values);
+        client.MapWindow(frame);
+      }
+      client.CreateWindow(window, frame, 0, 0, 400, 300, 0, 0, 0, 0, values);
       const names = Buffer.from('page\0Orvane\0');
       client.ChangeProperty(0, window, WM_CLASS, STRING, 8, names);
       client.MapWindow(window);
@@ -30,7 +35,7 @@ it.skipIf(!hasDisplayServer).each(['before', 'after'])(
       );
 
     const dressing = createWindowDressing();
-    if (moment === 'before') openWindow();
+    if (moment !== 'after') openWindow();
     const uncover = dressing.dressNext('#102030');
     await dressing.ready();
     if (moment === 'after') openWindow();

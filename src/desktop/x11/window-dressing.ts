@@ -11,6 +11,9 @@ const SMALLEST = 100;
 /** Until it knows the title of a page, the browser names the window after its address. */
 const ADDRESS = new RegExp(`^[\\w.-]*${APP_DOMAIN.replaceAll('.', '\\.')}|^about:blank`);
 
+/** Window managers lay a window into a frame, and some that into another one. */
+const FRAMES = 2;
+
 /** Larger than any window: what is outside of the one that it lies in does not count. */
 const COVER_SIDE = 16_000;
 
@@ -107,6 +110,19 @@ async function followWindows({ client, root }: XSession): Promise<(next: Awaited
     recognise(window);
   }
 
+  function meetAllIn(parent: number, depth: number): void {
+    client.QueryTree(parent, (error, tree) => {
+      for (const window of error ? [] : tree.children) {
+        client.GetGeometry(window, (gone, place) => {
+          if (!gone) meet(window, place.width);
+          return true;
+        });
+        if (depth > 0) meetAllIn(window, depth - 1);
+      }
+      return true;
+    });
+  }
+
   client.on('event', ({ name, wid, atom: property, width = 0 }) => {
     if (name === 'CreateNotify') meet(wid, width);
     else if (name === 'PropertyNotify' && property === WM_CLASS) recognise(wid);
@@ -118,14 +134,6 @@ async function followWindows({ client, root }: XSession): Promise<(next: Awaited
     client.ChangeWindowAttributes(root, { eventMask: EVENTS.newWindows });
     if (ours.size > 0) return;
     // On a busy machine the first one may be there before anybody watches.
-    client.QueryTree(root, (error, tree) => {
-      for (const window of error ? [] : tree.children) {
-        client.GetGeometry(window, (gone, place) => {
-          if (!gone) meet(window, place.width);
-          return true;
-        });
-      }
-      return true;
-    });
+    meetAllIn(root, FRAMES);
   };
 }
