@@ -6,6 +6,7 @@ import {
   valueNumber,
   valueText,
 } from '#shared/dashboards/record-value';
+import { numberReader } from '#shared/text/grouped-number';
 
 /**
  * One value for many. Without any values it is 0; where numbers are asked for and none is there, it is
@@ -26,7 +27,7 @@ export function calculateAggregation(
     case 'last':
       return values.at(-1) ?? null;
   }
-  const numbers = values.map(valueNumber).filter((number) => !Number.isNaN(number));
+  const numbers = numbersOf(values).filter((number) => !Number.isNaN(number));
   if (numbers.length === 0) return null;
   const sum = () => numbers.reduce((total, number) => total + number, 0);
   switch (aggregation) {
@@ -41,6 +42,30 @@ export function calculateAggregation(
     default:
       return 0;
   }
+}
+
+const inThousands = numberReader(',', '.');
+const inDecimals = numberReader('.', ',');
+
+/**
+ * "1,200" alone may be a thousand or one and a fifth. The other values tell it, or else it is what
+ * widgets write so.
+ */
+function numbersOf(values: readonly unknown[]): number[] {
+  const numbers = values.map(valueNumber);
+  const texts = values.map((value) =>
+    typeof value === 'string' && value.includes(',') ? value.trim() : undefined,
+  );
+  const isOpen = (number: number, index: number) =>
+    Number.isNaN(number) && texts[index] !== undefined;
+  if (!numbers.some(isOpen)) return numbers;
+  const hasDecimals = texts.some(
+    (text, index) => text !== undefined && inDecimals(text) === numbers[index],
+  );
+  const read = hasDecimals ? inDecimals : inThousands;
+  return numbers.map((number, index) =>
+    isOpen(number, index) ? (read(texts[index] ?? '') ?? Number.NaN) : number,
+  );
 }
 
 /** A metric over records, by its own function or else the one that its widget expects. */

@@ -12,6 +12,7 @@ test.each([
   ['Mary-Ann 5', 'string'],
   ['12.50', 'number'],
   ['1,234.50', 'number'],
+  ['1,200', 'number'],
   ['31.01.2027', 'date'],
   ['Marathon 5', 'string'],
   ['1-5', 'string'],

@@ -1,7 +1,8 @@
 import { toDate } from '#shared/dashboards/date-value';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
-import { type DataRecord, valueNumber } from '#shared/dashboards/record-value';
+import { calculateAggregation } from '#shared/dashboards/metrics';
+import type { DataRecord } from '#shared/dashboards/record-value';
 
 const RECORDS_LOOKED_AT = 5;
 const LONGEST_SAMPLE = 500;
@@ -35,6 +36,6 @@ function typeOf(value: unknown): FieldType {
   if (typeof value === 'object' && value !== null) return 'object';
   if (typeof value !== 'string') return 'string';
   // Databases give exact decimals, such as sums of money, as texts, and sheets "1,234.50".
-  if (/^-?\d[\d.,]*[.,]\d+$/.test(value) && !Number.isNaN(valueNumber(value))) return 'number';
+  if (/^-?\d[\d.,]*[.,]\d+$/.test(value) && calculateAggregation([value]) !== null) return 'number';
   return DATE_START.test(value) && toDate(value) ? 'date' : 'string';
 }
