@@ -17,6 +17,7 @@ it.each([
   ['Nothing to do: []', []],
   ['For example {"a": 0}:\n```json\n{"a": 1}\n```\nand {"a": 2}', { a: 1 }],
   ['{"a": 1}\n```sh\nls {a,b}\n```', { a: 1 }],
+  ['{"a": 1}\nStart it with:\n```json\n{"b": 2}\n```', { a: 1 }],
   ['{"a":\n```\n[2]\n```\n}, or {"a": 1}', { a: 1 }],
 ])('finds the JSON in %s', (text, value) => {
   expect(extractJson(text)).toEqual(value);

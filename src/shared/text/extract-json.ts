@@ -11,15 +11,16 @@ const FENCES = /^[ \t]*```/gm;
 
 /**
  * The first JSON object or list in a model's answer, which may stand between prose or after stray
- * brackets. One in a code fence comes before those in the sentences, which may be examples. An answer
- * that was cut off has none: what is whole inside it is not what was asked for. No answer takes long,
- * whatever it is made of.
+ * brackets. One in a code fence comes before those in the sentences, which may be examples, unless the
+ * answer begins with it. An answer that was cut off has none: what is whole inside it is not what was
+ * asked for. No answer takes long, whatever it is made of.
  */
 export function extractJson(answer: string): unknown {
   const text = answer.endsWith(ANSWER_CUT) ? answer.slice(0, -ANSWER_CUT.length) : answer;
   // An object that breaks off leaves the ends of those inside it, so nothing is read twice.
   const ends = new Map<number, number | undefined>();
   const fences = Array.from(text.matchAll(FENCES), ({ index }) => index);
+  const beginning = text.search(/\S/);
   let passedFences = 0;
   let reference: unknown;
   let inSentence: { readonly value: unknown; readonly end: number } | undefined;
@@ -36,7 +37,7 @@ export function extractJson(answer: string): unknown {
     try {
       const value: unknown = JSON.parse(candidate);
       if (REFERENCE.test(candidate)) reference ??= value;
-      else if (isFenced || passedFences === fences.length) return value;
+      else if (isFenced || passedFences === fences.length || start === beginning) return value;
       else inSentence = { value, end };
     } catch {
       // The reader lets small faults pass. An object inside this one may be without any.
