@@ -105,8 +105,8 @@ export async function ingestFile(
     tags: [...tags],
     uri,
     sourceKey,
-    // Without it the rest of the file is tried the next time.
-    sourceFingerprint: missing ? null : sourceFingerprint,
+    // Without it the rest of the file is tried the next time. Of scans no more would be read.
+    sourceFingerprint: taken.length < text.length ? null : sourceFingerprint,
   };
   const contents = chunks.map((content) => ({ content }));
   const id = existing?.id ?? newId;

@@ -1,9 +1,10 @@
 import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { knowledgeRepo } from '../database/repos/knowledge-repo';
+import { workerPool } from '../workers/worker-pool';
 import { filesAt } from './discover-files';
 import { knowledgeService } from './knowledge-service';
 import { MODEL, useKnowledge } from './knowledge.fixture';
@@ -174,6 +175,21 @@ test('the end of a file that is too long is missed, told and tried again', async
   expect(result.documents).toMatchObject([{ sourceFingerprint: null }]);
   const passages = knowledgeRepo.chunksForDocument(result.documents[0]!.id);
   expect(Math.max(...passages.map(({ content }) => content.length))).toBeLessThan(1600);
+});
+
+test('a file with more scans than are read is not read again', async () => {
+  const call = workerPool.call.bind(workerPool);
+  const spy = vi.spyOn(workerPool, 'call');
+  onTestFinished(() => spy.mockRestore());
+  spy.mockImplementation((worker, ...rest): Promise<never> =>
+    worker === 'pdf'
+      ? Object(Promise.resolve({ text: 'Chairs and tables', pages: 30, unreadScans: 12 }))
+      : call(worker, ...rest),
+  );
+  const workspaceDir = place({ 'catalogue.pdf': '%PDF' });
+  const ingest = () => ragService.ingest({ workspaceDir, paths: ['.'] });
+  expect(reasons(await ingest())).toEqual([expect.stringContaining('12 of its 30 pages')]);
+  expect(await ingest()).toMatchObject({ documents: [], unchanged: { length: 1 } });
 });
 
 test('a file that has changed keeps the title and the tags of its document', async () => {
