@@ -22,7 +22,7 @@ test('reads the named PDF, else the first that came with the prompt', async () =
   };
   expect((await run()).results).toEqual({ pdfText: null });
   mkdirSync(join(folder, 'attachments'));
-  for (const name of ['attachments/a.txt', 'attachments/b.PDF', 'c.pdf']) {
+  for (const name of ['attachments/a.txt', 'attachments/b.PDF', 'c.pdf', '[May] c.pdf']) {
     writeFileSync(join(folder, name), '');
   }
   const path = join(folder, 'attachments/b.PDF');
@@ -31,6 +31,7 @@ test('reads the named PDF, else the first that came with the prompt', async () =
     results: { pdfText: path.slice(0, 4) },
   });
   expect((await run({ pdfPath: '["attachments/a.txt","attachments/b.PDF"]' })).pdfText).toBe(path);
+  expect((await run({ pdfPath: '[May] c.pdf' })).pdfText).toBe(join(folder, '[May] c.pdf'));
   expect((await run({ pdfPath: 'c.pdf', maxChars: 'all' })).pdfText).toBe(join(folder, 'c.pdf'));
   expect(context.lines.at(-1)).toMatch(
     /^info: Extracted \d+ characters from PDF \(\d+ page\(s\)\)\.$/,

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { NonRetryableError } from '#shared/errors';
 import { startOf } from '#shared/text/start-of';
 import { WORKER_OPS } from '#shared/worker-calls/operations';
+import { parseJson } from '#shared/workflow/json-value';
 
 import { resolveInWorkspace } from '../../security/path-guard';
 import { markSkippedOutputs, stepResultKey } from '../../step-kit/result-keys';
@@ -26,7 +27,7 @@ export const handler: StepHandler = {
     const [first, ...others] = attachedPdfs(workspaceDir);
     const named = inputs.textOr('pdfPath', 'PDF file', first);
     // "{{ input.files }}" names everything that was attached.
-    const path = named.startsWith('[') ? first : named;
+    const path = Array.isArray(parseJson(named)) ? first : named;
     if (!path) {
       log.warn('No pdfPath provided and no attached PDF found; skipping PDF analysis.');
       markSkippedOutputs(step, context);
