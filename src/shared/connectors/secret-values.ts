@@ -5,9 +5,7 @@ const PLACEHOLDER = '[configure in target environment]';
 const SECRET_NAME = /authorization|api[-_ ]?key|token|secret|cookie|password/i;
 const SECRET_REFERENCE = /\{\{\s*secrets\./;
 
-/** Where a list goes on, and how long an answer may be, are no secrets. */
-const isSecretName = (name: string): boolean =>
-  SECRET_NAME.test(withoutHarmlessWords(name).replace(/(?:page|max)[ _-]?tokens?/i, ''));
+const isSecretName = (name: string): boolean => SECRET_NAME.test(withoutHarmlessWords(name));
 
 /** What of a connector's definition may hold keys that somebody typed in. */
 export interface RequestParts {

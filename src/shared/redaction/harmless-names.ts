@@ -1,5 +1,12 @@
-const HARMLESS =
-  /secretar(?:y|ies|iat)|passengers?|passed|passing|compass|licen[cs]e[ _-]?plates?/gi;
+/** Words that only resemble secrets, the place where a list goes on, and amounts of text. */
+const HARMLESS = new RegExp(
+  [
+    'secretar(?:y|ies|iat)|passengers?|passed|passing|compass|licen[cs]e[ _-]?plates?',
+    '(?:page|next|sync)[ _-]?token',
+    '(?<!(?:api|access|auth|refresh|secret|session|user|device|bot)[ _-]?)tokens',
+  ].join('|'),
+  'gi',
+);
 
-/** The name of a field without the words that only resemble secrets, for patterns that look for those. */
+/** The name of a field without what is no secret in it, for the patterns that look for secrets. */
 export const withoutHarmlessWords = (name: string): string => name.replace(HARMLESS, '');

@@ -40,6 +40,12 @@ test('passwords are found in all addresses of a text', () => {
 test.each([
   ['secretary', false],
   ['passengers', false],
+  ['keyboard', false],
+  ['tokensUsed', false],
+  ['total_tokens', false],
+  ['nextPageToken', false],
+  ['accessTokens', true],
+  ['next-auth.session-token', true],
   ['clientSecret', true],
   ['secretaryPassword', true],
 ])('the name %s is one of a secret: %s', (name, isSecret) => {

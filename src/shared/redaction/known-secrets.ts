@@ -5,12 +5,14 @@ import { htmlEscape, jsonEscape } from '#shared/templates/text-tools/escapes';
 /** What stands in place of a known secret. */
 export const REDACTED = '[redacted]';
 
+/** Where one of these stands in a text, it may hold a secret. */
+export const SECRET_WORDS =
+  /api.?key|authorization|bearer|token|password|secret|webhook|credential|cookie/i;
+
 /** Names of fields, inputs and headers whose values are nobody's business. */
 export const SENSITIVE_NAME = {
   test: (name: string): boolean => SECRET_WORDS.test(withoutHarmlessWords(name)),
 };
-const SECRET_WORDS =
-  /api.?key|authorization|bearer|token|password|secret|webhook|credential|cookie/i;
 
 /** Shorter values would blacken ordinary words. */
 const SHORTEST_SECRET = 4;

@@ -4,9 +4,9 @@ import { isRecord } from '#shared/workflow/json-value';
 /** Stands where a key was, so that whoever gets the request finds what to fill in. */
 const TO_FILL_IN = '[enter your own key]';
 
-/** What these end with says something about a key, or is an amount of text. */
+/** What these end with says something about a key. */
 const ABOUT_KEYS =
-  /(?:tokens|type|name|field|header|prefix|limit|count|(?:token|authorization).?ur[il])$/i;
+  /(?:type|name|field|header|prefix|limit|count|(?:token|authorization).?ur[il])$/i;
 
 /** Whether values under the name are nobody's business, and not only about such. */
 export const isKeyName = (name: string): boolean =>

@@ -1,4 +1,4 @@
-import { SENSITIVE_NAME } from '#shared/redaction/known-secrets';
+import { SECRET_WORDS } from '#shared/redaction/known-secrets';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
@@ -48,7 +48,7 @@ export interface ResultsApart {
  * given others, in cookies for one.
  */
 export const sealState = (text: string, redact: Redact): string =>
-  SENSITIVE_NAME.test(text) || redact(text) !== text ? sealText(text) : text;
+  SECRET_WORDS.test(text) || redact(text) !== text ? sealText(text) : text;
 
 /** Empty when it can no longer be read, which is no checkpoint. */
 const openState = (stored: string): string => openText(stored, 'a saved run') ?? '';
