@@ -16,6 +16,11 @@ test.each<[results: JsonRecord, reply: string | null]>([
   [{ aiResult: 'The notes of the meeting', aiResult2: sentence }, sentence],
   [{ aiResult: sentence, aiResult2: '{ "a": "some data in JSON" }' }, sentence],
   [{ answer: 'Yes', aiResult: sentence }, 'Yes'],
+  [
+    { aiResult: sentence, mail: `<p>${sentence}</p>`, letter: `# Bills\n${sentence}` },
+    `# Bills\n${sentence}`,
+  ],
+  [{ aiResult: `Hello. ${sentence}`, aiResult2: sentence }, sentence],
 ])('%j', (results, reply) =>
   expect(pickPrimaryReply(results, ['aiResult', 'aiResult2'])).toBe(reply),
 );

@@ -44,14 +44,26 @@ export function pickPrimaryReply(
 ): string | null {
   const named = (keys: readonly string[]) =>
     keys.flatMap((key) => readable(key, results[key]) ?? []);
+  const last = written.findLast((key) => named([key]).some(isProse));
   const [best] = [
     ...named(ANSWERS),
-    ...named(written.toReversed()).filter(isProse),
+    ...(last ? [wholeOf(last, results)] : []),
     ...named(PREFERRED),
   ];
   if (best) return best;
   const texts = Object.entries(results).flatMap(([key, value]) => readable(key, value) ?? []);
   return longest(texts.filter(isProse)) ?? longest(texts) ?? null;
+}
+
+/** The text, or the document into which a later step has put it. */
+function wholeOf(key: string, results: JsonRecord): string {
+  const text = readable(key, results[key]) ?? '';
+  const keys = Object.keys(results);
+  const later = keys
+    .slice(keys.indexOf(key) + 1)
+    .flatMap((each) => readable(each, results[each]) ?? []);
+  const holdsIt = (each: string) => isProse(each) && !each.startsWith('<') && each.includes(text);
+  return longest(later.filter(holdsIt)) ?? text;
 }
 
 function readable(key: string, value: unknown): string | undefined {
