@@ -18,9 +18,12 @@ function watch(dialog: DialogRef<unknown>): void {
   };
   element.addEventListener('input', touch, { capture: true });
   element.addEventListener('change', touch, { capture: true });
-  dialog.keydownEvents.subscribe(({ key, defaultPrevented, isComposing }) => {
+  dialog.keydownEvents.subscribe((event) => {
+    const { key, defaultPrevented, isComposing } = event;
     const isOpen = dialog.componentInstance !== null;
     if (key !== 'Escape' || defaultPrevented || isComposing || isTouched || !isOpen) return;
+    // One step back: the page below stays.
+    event.preventDefault();
     wayOut(element)?.click();
   });
 }

@@ -1,8 +1,10 @@
-import { Component } from '@angular/core';
+import { DEFAULT_DIALOG_CONFIG, Dialog, DialogRef } from '@angular/cdk/dialog';
+import { Component, ElementRef, inject } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 
+import { escapeClosesDialogs } from '../dialog/escape-closes';
 import { escapeLeadsTo } from './escape-leads-to';
 
 @Component({ selector: 'qx-list', template: '' })
@@ -30,4 +32,34 @@ it.each([
   await window.navigateByUrl('/tasks/1');
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe(to));
+});
+
+@Component({ selector: 'qx-question', template: '<button>Cancel</button>' })
+class QuestionComponent {
+  constructor() {
+    const dialog = inject(DialogRef);
+    inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.onclick = () => dialog.close();
+  }
+}
+
+it('stays on the page when the key has closed a dialog over it', async () => {
+  const routes = [
+    { path: 'tasks/1', component: RecordComponent },
+    { path: '**', component: ListComponent },
+  ];
+  TestBed.configureTestingModule({
+    providers: [
+      provideRouter(routes),
+      { provide: DEFAULT_DIALOG_CONFIG, useValue: { disableClose: true } },
+      escapeClosesDialogs,
+    ],
+  });
+  await RouterTestingHarness.create('/tasks/1');
+  const dialogs = TestBed.inject(Dialog);
+  dialogs.open(QuestionComponent);
+  const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  document.body.dispatchEvent(key);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(dialogs.openDialogs).toHaveLength(0);
+  expect(TestBed.inject(Router).url).toBe('/tasks/1');
 });

@@ -87,9 +87,18 @@ const MOST_ROWS = 50;
       padding-inline-start: var(--qx-space-4);
     }
 
+    /* Names have the rest. */
     :is(th, td):not(:first-child) {
-      width: 8.5rem;
+      width: 8rem;
       white-space: nowrap;
+    }
+
+    :is(th, td):nth-child(2) {
+      width: 7rem;
+    }
+
+    :is(th, td):last-child {
+      width: 5.5rem;
     }
 
     td:not(.name) {
