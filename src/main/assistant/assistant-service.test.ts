@@ -169,9 +169,11 @@ test('the files of a small folder are read, and of a large one those that are na
   const write = (name: string, text: string) => writeFileSync(join(projectPath, name), text);
   write('offer-north.txt', `${'Terms\n'.repeat(1000)}Total: 1,200`);
   write('old/offer-south.txt', 'Total: 900');
+  write('login.ts', 'const token = readToken(request);\nconst password = "correct-horse";');
   write('old/id_rsa', 'hunter2');
   await ask('Compare the two offers in this folder', { projectPath });
   expect(lastPrompt()[0]).toMatch(/Total: 900[^]*Total: 1,200/);
+  expect(lastPrompt()[0]).toContain('token = readToken(request);\nconst password: [redacted]');
   for (let count = 0; count < 30; count++) write(`${count}.txt`, 'Note');
   await ask('What does the offer south say?', { projectPath });
   expect(lastPrompt()[0]).toContain('Total: 900');

@@ -45,9 +45,12 @@ const MAX_KEY_FILE_CHARS = 2000;
 /** Files that hold nothing but secrets. */
 const SECRET_FILE_RE =
   /(?:^|[./\\])(?:[^/\\]*\.env(?:\.[^/\\]*)?|[^/\\]*\.(?:pem|key|p12|pfx)|id_rsa|id_ed25519|credentials?\.json|secrets?\.(?:json|ya?ml|toml))$/i;
-/** What stands behind such a name is masked even when it looks like an ordinary word. */
+/**
+ * What stands behind such a name is masked even when it looks like an ordinary word. Program code that
+ * only says where the value comes from is none.
+ */
 const SECRET_VALUES =
-  /(api[_-]?key|secret|password|token|authorization|credential)["']?\s*[:=]\s*["']?[^"'\s,}]{8,}/gi;
+  /(api[_-]?key|secret|password|token|authorization|credential)["']?\s*[:=]\s*(?!(?:await )?[\w$.]+\(|process\.env)["']?[^"'\s,}]{8,}/gi;
 
 export const isSecretFile = (path: string): boolean => SECRET_FILE_RE.test(path);
 
