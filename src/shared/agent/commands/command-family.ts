@@ -5,6 +5,9 @@ const SUBCOMMAND_RE = /^\w[\w.:/@-]*$/;
 const RUNS_BY_NAME_RE =
   /^(?:(?:npm|pnpm|yarn|bun|composer) (?:run|run-script|exec|dlx|x)|(?:python[\d.]*|py) -m|(?:uv|poetry|pipenv|pipx) run|bundle exec)$/i;
 
+/** Here that is a script of the project, whatever it is called. */
+const RUNS_SCRIPT_RE = /^(?:npm|pnpm|yarn|bun|composer) run/i;
+
 /**
  * For these, an approval without a subcommand would cover everything from tests to publishing, and
  * without the name of a script any code at all.
@@ -28,7 +31,9 @@ export function commandFamily(command: string): string | undefined {
   if (NEVER_ALIKE_RE.test(name)) return undefined;
   if (RUNS_BY_NAME_RE.test(`${name} ${next}`)) {
     const runsAnything = NEEDS_SUBCOMMAND_RE.test(what) || NEVER_ALIKE_RE.test(what);
-    return SUBCOMMAND_RE.test(what) && !runsAnything ? `${program} ${next} ${what}` : undefined;
+    const isProgram = !RUNS_SCRIPT_RE.test(`${name} ${next}`);
+    if (!SUBCOMMAND_RE.test(what) || (isProgram && runsAnything)) return undefined;
+    return `${program} ${next} ${what}`;
   }
   if (SUBCOMMAND_RE.test(next)) return `${program} ${next}`;
   return NEEDS_SUBCOMMAND_RE.test(name) ? undefined : program;

@@ -102,6 +102,7 @@ test.each([
   ['terraform -version', 'terraform'],
   ['node tool.js x', 'node tool.js'],
   ['python3 -m django check', 'python3 -m django'],
+  ['npm run watch', 'npm run watch'],
   ['uv run pytest -q', 'uv run pytest'],
   ['uv run python tool.py', undefined],
   ['npx prettier a.ts', 'npx prettier'],
