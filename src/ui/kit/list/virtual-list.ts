@@ -131,9 +131,14 @@ export class VirtualListComponent<Item> {
 
   /** Goes to an item, and brings it into view. */
   show(id: string): void {
+    this.reveal(id);
+    this.focus();
+  }
+
+  /** Does the same for somebody who works elsewhere. */
+  reveal(id: string): void {
     this.height.set(this.element.clientHeight);
     this.goTo(this.items().findIndex((item) => this.identify()(item) === id));
-    this.focus();
   }
 
   /** The element that has the focus: the owner of menus. */

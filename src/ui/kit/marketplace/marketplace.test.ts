@@ -95,6 +95,12 @@ describe('publishing', () => {
     expect(lastToast()).toBe(`Version ${version} submitted for admin review.`);
   });
 
+  it('tells guests at once that they have to sign in', async () => {
+    bridge.answer('marketplace:publicationInfo', () => null);
+    await open();
+    expect(document.querySelector('.qx-dialog')?.textContent).toContain('You are not signed in.');
+  });
+
   it('sends nothing until it is known whether there is an item already', async () => {
     bridge.answer('marketplace:publicationInfo', () => Promise.reject(new Error('Not now.')));
     const dialog = await open();

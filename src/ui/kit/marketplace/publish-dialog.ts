@@ -5,6 +5,7 @@ import type { MarketplaceCategory, MarketplaceItemType } from '#shared/records/m
 
 import { removedKeys } from '#shared/redaction/typed-keys';
 
+import { AccountSessionService } from '../../services/account-session';
 import { failureText } from '../../services/failure-text';
 import { ToastService } from '../../services/toast';
 import { IconComponent } from '../icon/icon';
@@ -40,6 +41,7 @@ export class PublishToMarketplaceDialogComponent {
   private readonly dialog = inject<DialogRef<boolean>>(DialogRef);
   private readonly marketplace = inject(MarketplaceService);
   private readonly toasts = inject(ToastService);
+  private readonly account = inject(AccountSessionService);
 
   protected readonly kind = this.data.type.toLowerCase();
   protected readonly keys = removedKeys(this.data.payloadJson).join(', ');
@@ -57,6 +59,10 @@ export class PublishToMarketplaceDialogComponent {
     { value: null, label: 'Select a category...' },
     ...this.categories().map(({ id, name }) => ({ value: id, label: name })),
   ]);
+  /** Said before anything is filled in for nothing. */
+  protected readonly isGuest = computed(
+    () => !this.account.resolving() && !this.account.isAuthenticated(),
+  );
   protected readonly publishing = signal(false);
   /** Undefined until it is known whether there is one. */
   private readonly existingItemId = signal<string | null | undefined>(undefined);

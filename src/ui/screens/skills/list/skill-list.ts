@@ -1,4 +1,12 @@
-import { Component, computed, inject, linkedSignal, viewChild } from '@angular/core';
+import {
+  Component,
+  afterRenderEffect,
+  computed,
+  inject,
+  linkedSignal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 
 import { type SkillSummary, errorsOf } from '#shared/skills/skill-summary';
 
@@ -42,6 +50,19 @@ export class SkillListComponent {
     const turn = { id: 'turn', label: isOn ? 'Disable' : 'Enable', icon: 'power' } as const;
     return [turn, ...this.actions.menuOf(skill)];
   });
+
+  private readonly openRow = computed(() => {
+    const id = this.open.skill()?.id;
+    return this.view.visible().some((skill) => skill.id === id) ? id : undefined;
+  });
+
+  constructor() {
+    // One that was just made may stand far below.
+    afterRenderEffect(() => {
+      const row = this.openRow();
+      if (row) untracked(() => this.list().reveal(row));
+    });
+  }
 
   focus(): void {
     this.list().focus();
