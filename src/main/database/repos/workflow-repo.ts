@@ -4,7 +4,7 @@ import type { WorkflowSummary, WorkflowVersion } from '#shared/records/workflow'
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now, withTransaction } from '../client';
 import { workflowDefinitions, workflowVersions } from '../schema/workflows';
-import { type RecordOf, table, text } from '../table';
+import { integer, type RecordOf, table, text } from '../table';
 import { openLogins, sealLogins } from './repository-address';
 
 type DefinitionRow = RecordOf<typeof workflowDefinitions>;
@@ -13,6 +13,13 @@ type VersionRow = RecordOf<typeof workflowVersions>;
 const definitionTimes = table('definition_times', {
   id: text('NOT NULL'),
   updatedAt: text('NOT NULL'),
+});
+
+/** Definitions are long, and an old workflow has hundreds of versions. */
+const { jsonContent: _, ...versionColumns } = workflowVersions.columns;
+const versionOutlines = table('version_outlines', {
+  ...versionColumns,
+  stepCount: integer('NOT NULL'),
 });
 
 /** What lists show, as of the last save. A definition can be megabytes: it is read once after each. */
@@ -121,7 +128,14 @@ export const workflowRepo = {
 
   /** Newest first. */
   history: (workflowId: string): WorkflowVersion[] =>
-    getDb().list(workflowVersions, { where: { workflowId }, order: NEWEST_FIRST }).map(toVersion),
+    getDb().read(
+      versionOutlines,
+      `SELECT id, workflow_id, name, version, action, created_at,
+         coalesce(CASE WHEN json_valid(json_content)
+           THEN json_array_length(json_content, '$.steps') END, 0) AS step_count
+       FROM workflow_versions WHERE workflow_id = ? ORDER BY created_at DESC, id DESC`,
+      workflowId,
+    ),
 
   getVersion: (workflowId: string, id: string): StoredVersion | null =>
     storedVersion({ workflowId, id }),
