@@ -42,6 +42,12 @@ const TAB_KEY = 'tasks-workspace-tab';
       margin-bottom: 0;
     }
 
+    @container page (width < 46rem) {
+      qx-page-header {
+        --qx-subtitle: none;
+      }
+    }
+
     .qx-tabs {
       flex: none;
       margin-bottom: var(--qx-space-3);

@@ -18,25 +18,43 @@ import type { TaskRow } from './task-row';
       }}</a>
     }
     @if (detail(); as detail) {
-      <span class="detail" [class]="detail.tone" [title]="detail.text">{{ detail.text }}</span>
+      <span
+        class="detail"
+        [class]="detail.tone"
+        [class.short]="detail.text.length < 14"
+        [title]="detail.text"
+        >{{ detail.text }}</span
+      >
     }
   `,
   styles: `
+    /* The name comes first: a text that finds little room beside it wraps out of sight. */
     :host {
-      display: grid;
-      grid-template-columns: minmax(0, 1fr);
+      display: flex;
+      flex-wrap: wrap;
       align-items: baseline;
-      gap: var(--qx-space-3);
-    }
-
-    /* The name has what it needs first, and leaves some room for the beginning of a long text. */
-    :host(:has(.detail)) {
-      grid-template-columns: fit-content(68%) minmax(0, 1fr);
+      gap: 0 var(--qx-space-3);
+      height: 1lh;
+      overflow: hidden;
     }
 
     :host > * {
+      max-width: 100%;
       overflow: hidden;
       text-overflow: ellipsis;
+    }
+
+    .detail {
+      flex: 1 1 6rem;
+    }
+
+    .detail.short {
+      flex: none;
+    }
+
+    /* What waits for the user always shows. */
+    :host(:has(.warning)) .title {
+      max-width: calc(100% - 6rem - var(--qx-space-3));
     }
 
     .title {
