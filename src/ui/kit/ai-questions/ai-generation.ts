@@ -98,7 +98,8 @@ export class AiGeneration<Result> {
       const answered = byQuestion(this.questions(), answers);
       return this.attempt('generate', () => this.make(answered));
     }
-    this.refuse(`Please provide: ${missing.join(', ')}.`);
+    // A label that is a question ends the sentence itself.
+    this.refuse(`Please provide: ${missing.join(', ')}.`.replace(/\?\.$/, '?'));
     return undefined;
   }
 

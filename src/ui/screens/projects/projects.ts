@@ -12,6 +12,7 @@ import { MomentPipe } from '../../kit/time/moment';
 import { SyncRefreshService } from '../../services/sync-refresh';
 import { ProjectActionsService } from './actions/project-actions';
 import { BuildButtonComponent } from './list/build-button';
+import { FolderPathComponent } from './list/folder-path';
 import { ProjectCardComponent } from './list/project-card';
 import { ProjectListView } from './list/project-list-view';
 import { ProjectProgress } from './list/project-progress';
@@ -27,6 +28,7 @@ import { ProjectStatusComponent } from './list/project-status';
     CardDirective,
     CollectionComponent,
     ColumnDirective,
+    FolderPathComponent,
     IconComponent,
     MomentPipe,
     PageHeaderComponent,

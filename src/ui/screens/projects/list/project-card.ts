@@ -5,6 +5,7 @@ import type { Project } from '#shared/records/project';
 import { IconComponent } from '../../../kit/icon/icon';
 import { MomentPipe } from '../../../kit/time/moment';
 import { BuildButtonComponent } from './build-button';
+import { FolderPathComponent } from './folder-path';
 import { ProjectProgress } from './project-progress';
 import { ProjectRowActions } from './project-row-actions';
 import { ProjectStatusComponent } from './project-status';
@@ -16,6 +17,7 @@ import { SpecProgressComponent } from './spec-progress';
   selector: 'qx-project-card',
   imports: [
     BuildButtonComponent,
+    FolderPathComponent,
     IconComponent,
     MomentPipe,
     ProjectStatusComponent,
