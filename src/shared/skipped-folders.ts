@@ -2,7 +2,7 @@
 export const ALWAYS_SKIPPED = ['node_modules', '.git', '.next', '.angular', '.cache'] as const;
 
 /** Names that tools choose as well as people who write code. */
-const SOMETIMES_SKIPPED = ['dist', 'build', 'out', 'vendor', 'target', 'coverage'] as const;
+export const SOMETIMES_SKIPPED = ['dist', 'build', 'out', 'vendor', 'target', 'coverage'] as const;
 
 /** Folders of a workspace that may hold what tools made or fetched. */
 export const SKIPPED_FOLDERS = [...ALWAYS_SKIPPED, ...SOMETIMES_SKIPPED] as const;

@@ -17,17 +17,32 @@ interface Place {
   readonly repository: string;
 }
 
+/** Looking into more would take longer than a search itself. */
+const MOST_FOLDERS = 10_000;
+
+export interface ToolFolders {
+  readonly paths: ReadonlySet<string>;
+  /** False where a workspace has too many folders to look into all: of the others, names have to tell. */
+  readonly isWhole: boolean;
+}
+
 /**
  * The folders of a workspace that tools fill although code has such names, too: those that git ignores,
- * and without a repository those that don't lie in "src".
+ * and without a repository those that don't lie in "src". None lies below more than `deepest` levels.
  */
-export async function toolFolders(root: string): Promise<ReadonlySet<string>> {
+export async function toolFolders(root: string, deepest = Infinity): Promise<ToolFolders> {
   const found = new Set<string>();
+  let room = MOST_FOLDERS;
+  let isWhole = true;
   let open: Place[] = [{ path: '', repository: '' }];
   while (open.length > 0) {
     const doubtful: Place[] = [];
     while (open.length > 0) {
-      const inner = (await Promise.all(open.map((place) => foldersIn(root, place)))).flat();
+      const near = open.filter(({ path }) => levelOf(path) < deepest);
+      const next = near.slice(0, room);
+      room -= next.length;
+      isWhole &&= next.length === near.length;
+      const inner = (await Promise.all(next.map((place) => foldersIn(root, place)))).flat();
       doubtful.push(...inner.filter(({ path }) => mayBeSkipped(path)));
       open = inner.filter(({ path }) => !mayBeSkipped(path));
     }
@@ -38,8 +53,10 @@ export async function toolFolders(root: string): Promise<ReadonlySet<string>> {
       open.push(...places.filter(({ path }) => !tools.has(path)));
     }
   }
-  return found;
+  return { paths: found, isWhole };
 }
+
+const levelOf = (path: string): number => (path ? path.split('/').length : 0);
 
 async function foldersIn(root: string, { path, repository }: Place): Promise<Place[]> {
   const entries = await readdir(join(root, path), { withFileTypes: true }).catch(() => []);

@@ -33,7 +33,7 @@ export async function hashFiles(
 ): Promise<ReadonlyMap<string, string>> {
   const hashes = new Map<string, string>();
   const isProtected = pathTest(protectedPaths);
-  const isSkipped = await skippedIn(root);
+  const isSkipped = await skippedIn(root, MAX_LEVEL);
   const walk = {
     maxLevel: MAX_LEVEL,
     enters: (_name: string, path: string) => !isSkipped(path),

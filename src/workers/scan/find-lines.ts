@@ -36,7 +36,7 @@ export async function findLines(search: LineSearch): Promise<LineFindings> {
     return found;
   };
 
-  const isSkipped = await skippedIn(search.root);
+  const isSkipped = await skippedIn(search.root, MAX_LEVEL);
   const deadline = Date.now() + TIME_LIMIT_MS;
   const lines: string[] = [];
   const slowFiles: string[] = [];

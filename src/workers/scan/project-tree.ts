@@ -11,7 +11,7 @@ const MAX_LINES = 1000;
 /** The upper levels of a folder, one entry a line. */
 export async function projectTree(root: string): Promise<string> {
   const lines: string[] = [];
-  list({ root, isSkipped: await skippedIn(root) }, '', 0, lines);
+  list({ root, isSkipped: await skippedIn(root, MAX_LEVEL + 1) }, '', 0, lines);
   if (lines.length > MAX_LINES) {
     lines.splice(MAX_LINES, Infinity, `… and ${lines.length - MAX_LINES} more`);
   }

@@ -8,6 +8,7 @@ import { hashFiles } from './file-hashes';
 import { outputState } from './output-state';
 import { projectTree } from './project-tree';
 import { extractExports, extractImports, scriptSymbols } from './script-symbols';
+import { skippedIn } from './walk';
 
 const folders: string[] = [];
 afterEach(() => folders.splice(0).forEach((path) => rmSync(path, { recursive: true })));
@@ -31,6 +32,13 @@ test('the tree shows the upper levels, folders first', async () => {
   expect(await projectTree(folderWith({}))).toBe('(empty project)');
   const many = Array.from({ length: 1500 }, (_, index) => [`f${index}`, ''] as const);
   expect(await projectTree(folderWith(Object.fromEntries(many)))).toMatch(/\n… and 500 more$/);
+});
+
+test('in a workspace with very many folders, names tell what tools have filled', async () => {
+  const root = folderWith({ 'a/b/c/dist/x.js': '', 'a/b/c/src/build/x.js': '' });
+  for (let index = 0; index < 10_000; index++) mkdirSync(join(root, `folder-${index}`));
+  const isSkipped = await skippedIn(root);
+  expect(['a/b/c/dist', 'a/b/c/src/build', 'a/b'].map(isSkipped)).toEqual([true, false, false]);
 });
 
 test('a change is seen even if size and time stay the same', async () => {

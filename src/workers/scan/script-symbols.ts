@@ -30,7 +30,7 @@ export async function scriptSymbols(root: string): Promise<string> {
   if (!isProject) return '';
   const sections: string[] = [];
   let characters = 0;
-  for (const path of scriptsOf(root, await skippedIn(root))) {
+  for (const path of scriptsOf(root, await skippedIn(root, MAX_LEVEL))) {
     const section = describeScript(root, path);
     if (!section) continue;
     characters += section.length;

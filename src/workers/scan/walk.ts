@@ -2,7 +2,7 @@ import { readdirSync, type Dirent } from 'node:fs';
 import { join } from 'node:path';
 
 import { toolFolders } from '#node/files/tool-folders';
-import { isAlwaysSkipped } from '#shared/skipped-folders';
+import { isAlwaysSkipped, looksLikeToolFolder } from '#shared/skipped-folders';
 
 export interface FoundFile {
   /** Below the root, with "/" between its parts. */
@@ -16,10 +16,14 @@ export interface Walk {
   readonly enters: (name: string, path: string) => boolean;
 }
 
-/** Tells by their paths which folders hold what tools made or fetched. */
-export async function skippedIn(root: string): Promise<(path: string) => boolean> {
-  const tools = await toolFolders(root);
-  return (path) => isAlwaysSkipped(path) || tools.has(path);
+/** Tells by their paths which folders hold what tools made or fetched, down to the deepest level. */
+export async function skippedIn(
+  root: string,
+  deepest?: number,
+): Promise<(path: string) => boolean> {
+  const { paths, isWhole } = await toolFolders(root, deepest);
+  return (path) =>
+    isAlwaysSkipped(path) || paths.has(path) || (!isWhole && looksLikeToolFolder(path));
 }
 
 /**

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { toolFolders } from '#node/files/tool-folders';
 import { startProcess } from '#node/processes/start-process';
 import type { WorkspaceFileIndex, WorkspaceSearchHit } from '#shared/records/workspace';
-import { ALWAYS_SKIPPED, SHOWN_FOLDER } from '#shared/skipped-folders';
+import { ALWAYS_SKIPPED, SHOWN_FOLDER, SOMETIMES_SKIPPED } from '#shared/skipped-folders';
 import { parseGlobList } from '#shared/text/globs';
 import {
   MAX_SEARCH_RESULTS,
@@ -125,11 +125,11 @@ const MOST_CHARACTERS = 20_000;
 /** Leave out the folders that tools fill. */
 async function globsOfTools(folder: string): Promise<string[]> {
   const globs = [...ALWAYS_SKIPPED.map((name) => `!**/${name}/`), '!/vendor/'];
-  const paths = Array.from(await toolFolders(folder), (path) => path.replace(/[*?[{}]/g, '[$&]'));
-  const names = new Set(paths.map((path) => path.slice(path.lastIndexOf('/') + 1)));
-  return paths.join().length > MOST_CHARACTERS
-    ? [...globs, ...Array.from(names, (name) => `!**/${name}/`)]
-    : [...globs, ...paths.map((path) => `!/${path}/`)];
+  const { paths, isWhole } = await toolFolders(folder);
+  const exact = Array.from(paths, (path) => `!/${path.replace(/[*?[{}]/g, '[$&]')}/`);
+  return isWhole && exact.join().length <= MOST_CHARACTERS
+    ? [...globs, ...exact]
+    : [...globs, ...SOMETIMES_SKIPPED.map((name) => `!**/${name}/`)];
 }
 
 /** Every folder with a dot but the one that is shown: globs know no exceptions. */
