@@ -61,7 +61,7 @@ export const looks = {
   ),
   found: onCanvas(invoices(), async (page) => {
     await page.getByRole('button', { name: 'Add the first step' }).click();
-    await page.getByRole('searchbox', { name: 'Search step types' }).fill('mail');
+    await page.getByLabel('Search step types').fill('mail');
   }),
   branches: onCanvas(branching),
   overview: onCanvas(branching, async (page) => {
