@@ -52,9 +52,12 @@ export class PromptFiles {
   }
 
   private async read(files: readonly File[]): Promise<void> {
-    const fitting = files.filter((file) => this.fits(file));
-    const read = await Promise.all(fitting.map((file) => this.readOne(file)));
-    const added = read.flatMap((attachment) => attachment ?? []);
+    const added: ComposerAttachment[] = [];
+    // One after the other: each picture takes many times its size while it is drawn.
+    for (const file of files.filter((each) => this.fits(each))) {
+      const attachment = await this.readOne(file);
+      if (attachment) added.push(attachment);
+    }
     if (added.length === 0) return;
     this.list.update((known) => [...known, ...added]);
     this.changed();

@@ -24,7 +24,35 @@ export async function readAttachmentFile(file: File): Promise<ComposerAttachment
   // The run gets the whole file, byte for byte.
   if (isText) return { ...about, textContent: shorten(text), dataBase64: stripDataUrlPrefix(url) };
   const content = { ...about, dataBase64: stripDataUrlPrefix(url) };
-  return isImage ? { ...content, previewUrl: url, ...(await naturalSize(url)) } : content;
+  if (!isImage) return content;
+  const preview = (await drawPreview(file)) ?? { previewUrl: url, ...(await naturalSize(url)) };
+  return { ...content, ...preview };
+}
+
+/** The longer side of a preview, in pixels. */
+const PREVIEW_LENGTH = 192;
+
+/**
+ * The size of a picture, and a small copy to show: the window would stand still for as long as it reads
+ * the picture itself. Undefined for what has no pixels, such as SVG.
+ */
+async function drawPreview(
+  file: File,
+): Promise<Pick<ComposerAttachment, 'previewUrl' | 'width' | 'height'> | undefined> {
+  let picture: ImageBitmap;
+  try {
+    picture = await createImageBitmap(file);
+  } catch {
+    return undefined;
+  }
+  const { width, height } = picture;
+  const scale = Math.min(1, PREVIEW_LENGTH / Math.max(width, height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.ceil(width * scale);
+  canvas.height = Math.ceil(height * scale);
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  return { previewUrl: canvas.toDataURL(), width, height };
 }
 
 function shorten(text: string): string {
