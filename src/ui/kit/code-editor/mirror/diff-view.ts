@@ -1,6 +1,6 @@
 import { getChunks, goToNextChunk, goToPreviousChunk, unifiedMergeView } from '@codemirror/merge';
 import { EditorState, type Extension } from '@codemirror/state';
-import { EditorView, keymap } from '@codemirror/view';
+import { Decoration, EditorView, keymap } from '@codemirror/view';
 
 import { readingSetup } from './base-setup';
 import { languageOf } from './languages';
@@ -8,8 +8,11 @@ import { languageOf } from './languages';
 /** Beyond this time the changes inside a line are told less exactly. */
 const DIFF_LIMIT = { scanLimit: 500, timeout: 300 };
 
+/** What shows above the first change, in pixels. */
+const CONTEXT = 80;
+
 const look = EditorView.theme({
-  '&.cm-merge-b .cm-changedLine, .cm-insertedLine': {
+  '&.cm-merge-b .cm-changedLine': {
     backgroundColor: 'color-mix(in srgb, var(--qx-success) 10%, transparent)',
   },
   '.cm-deletedChunk': {
@@ -24,9 +27,27 @@ const look = EditorView.theme({
     borderRadius: '2px',
     background: 'color-mix(in srgb, var(--qx-danger) 28%, transparent)',
   },
+  // Where a line is new or gone as a whole, no word of it stands out.
+  '&.cm-merge-b .cm-newLine .cm-changedText, &.cm-merge-b .cm-deletedChunk:not(:has(+ .cm-changedLine)) .cm-deletedText':
+    { background: 'none' },
   '.cm-changeGutter': { width: '4px', paddingLeft: '0' },
   '&.cm-merge-b .cm-changedLineGutter': { background: 'var(--qx-success)' },
   '.cm-deletedLineGutter': { background: 'var(--qx-danger)' },
+});
+
+const newLine = Decoration.line({ class: 'cm-newLine' });
+
+const newLines = EditorView.decorations.compute(['doc'], (state) => {
+  const chunks = getChunks(state)?.chunks ?? [];
+  const marks = chunks
+    .filter(({ fromA, toA }) => fromA === toA)
+    .flatMap(({ fromB, endB }) => {
+      const [first, last] = [state.doc.lineAt(fromB).number, state.doc.lineAt(endB).number];
+      return Array.from({ length: last - first + 1 }, (_, index) =>
+        newLine.range(state.doc.line(first + index).from),
+      );
+    });
+  return Decoration.set(marks);
 });
 
 export interface ComparedTexts {
@@ -65,6 +86,7 @@ export async function createDiffView(
         diffConfig: DIFF_LIMIT,
         ...(isPassage && { collapseUnchanged: { margin: 3, minSize: 4 } }),
       }),
+      newLines,
       look,
       keymap.of([{ key: 'F7', run: goToNextChunk, shift: goToPreviousChunk }]),
       EditorState.readOnly.of(true),
@@ -73,6 +95,13 @@ export async function createDiffView(
     ],
   });
   const first = isPassage ? undefined : getChunks(state)?.chunks[0];
-  const scrollTo = first && EditorView.scrollIntoView(first.fromB, { y: 'center' });
+  // What was removed stands above the line that follows it, however long it is.
+  const scrollTo =
+    first && first.fromB > 0
+      ? EditorView.scrollIntoView(state.doc.lineAt(first.fromB - 1).from, {
+          y: 'start',
+          yMargin: CONTEXT,
+        })
+      : undefined;
   return new EditorView({ state, scrollTo });
 }
