@@ -1,4 +1,4 @@
-import { Service, inject, signal } from '@angular/core';
+import { Service, computed, inject, linkedSignal, signal } from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type {
@@ -15,6 +15,7 @@ import type { Task } from '#shared/records/task';
 import { IpcClient } from '../../services/ipc-client';
 import { LatestRequest } from '../../services/latest-request';
 import { type FilterOption, filterOptionsOf } from './filter-options';
+import { type Outage, outagesOf } from './outages';
 import { needsPermission, WidgetQueries } from './widget-queries';
 import { widgetUsesFilter } from './widget-uses-filter';
 
@@ -43,6 +44,19 @@ export class DashboardStore {
   readonly widgetStates = this.queries.states;
   /** When the newest data came, in epoch milliseconds. */
   readonly lastUpdatedAt = this.queries.lastUpdatedAt;
+  /** Said once above the widgets, and not in each of them. */
+  readonly outages = linkedSignal({
+    source: () => ({
+      widgetIds: this.activeDashboard()?.widgets.map(({ id }) => id) ?? [],
+      states: this.widgetStates(),
+    }),
+    computation: (now, before?: { value: readonly Outage[] }): readonly Outage[] =>
+      outagesOf(now.widgetIds, now.states, before?.value),
+  }).asReadonly();
+  /** The ids of the widgets that an outage is about. */
+  readonly explained = computed(
+    () => new Set(this.outages().flatMap(({ widgetIds }) => widgetIds)),
+  );
 
   /**
    * Resolves with the dashboard once it is the active one, or with nothing when there is none with

@@ -20,6 +20,7 @@ import { PageStateComponent } from '../../../kit/page/page-state';
 import { useUndoKeys } from '../../../services/editing/undo-keys';
 import { ToastService } from '../../../services/toast';
 import { holdEdits } from '../../../services/unsaved-edits';
+import { OutageNoticesComponent } from '../view/outage-notices';
 import { DashboardActions } from './dashboard-actions';
 import { DashboardSaving } from './dashboard-saving';
 import { DashboardEditorHeaderComponent } from './editor-header';
@@ -38,6 +39,7 @@ import { WidgetEdits } from './widget-edits';
     DashboardEditorHeaderComponent,
     EditorSectionComponent,
     LockedNoticeComponent,
+    OutageNoticesComponent,
     PageStateComponent,
     SelectionBarComponent,
   ],

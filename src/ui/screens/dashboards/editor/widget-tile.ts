@@ -32,6 +32,7 @@ import { type ResizeHandle, draggedSize } from './tile-resize';
       inert
       [widget]="widget()"
       [state]="store.widgetStates().get(widget().id) ?? {}"
+      [explained]="store.explained().has(widget().id)"
     />
     <div class="tools">
       <button

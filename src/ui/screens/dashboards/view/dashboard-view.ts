@@ -8,7 +8,6 @@ import {
   effect,
   inject,
   input,
-  linkedSignal,
   signal,
   untracked,
 } from '@angular/core';
@@ -34,13 +33,12 @@ import {
   filterValuesToQueryParams,
   filterValuesToQueryString,
 } from '../filter-address';
-import { needsConnector } from '../widget-queries';
 import { AutoRefresh } from './auto-refresh';
 import { DashboardExport } from './dashboard-export';
 import { ExpandedWidgetComponent } from './expanded-widget';
 import { DashboardFilterBarComponent } from './filter-bar';
 import { OutOfViewDirective } from './out-of-view';
-import { type Outage, outagesOf } from './outages';
+import { OutageNoticesComponent } from './outage-notices';
 import { sectionsOf } from './sections';
 import { type DrillThrough, WidgetActions } from './widget-actions';
 import { type WidgetActionEvent, WidgetHostComponent } from './widget-host';
@@ -54,6 +52,7 @@ import { type WidgetActionEvent, WidgetHostComponent } from './widget-host';
     IconComponent,
     NgTemplateOutlet,
     OutOfViewDirective,
+    OutageNoticesComponent,
     PageStateComponent,
     RouterLink,
     SelectComponent,
@@ -68,7 +67,6 @@ export default class DashboardViewComponent {
   readonly id = input.required<string>();
 
   protected readonly counted = counted;
-  protected readonly needsConnector = needsConnector;
   protected readonly store = inject(DashboardStore);
   protected readonly autoRefresh = inject(AutoRefresh);
   private readonly actions = inject(WidgetActions);
@@ -121,19 +119,6 @@ export default class DashboardViewComponent {
     const dashboard = this.dashboard();
     return dashboard ? sectionsOf(dashboard) : [];
   });
-  /** Said once above the widgets, and not in each of them. */
-  protected readonly outages = linkedSignal({
-    source: () => ({ widgets: this.dashboard()?.widgets ?? [], states: this.store.widgetStates() }),
-    computation: ({ widgets, states }, before?: { value: readonly Outage[] }): readonly Outage[] =>
-      outagesOf(
-        widgets.map(({ id }) => id),
-        states,
-        before?.value,
-      ),
-  });
-  protected readonly explained = computed(
-    () => new Set(this.outages().flatMap(({ widgetIds }) => widgetIds)),
-  );
   protected readonly menu = computed<readonly ActionMenuItem[]>(() => [
     ...(this.isStandalone
       ? []
@@ -211,10 +196,6 @@ export default class DashboardViewComponent {
 
   protected handleWidgetAction(event: WidgetActionEvent, { id }: DashboardWidget): void {
     void this.actions.run(event, id);
-  }
-
-  protected retry({ widgetIds }: Outage): void {
-    for (const id of widgetIds) this.store.executeWidgetQuery(id);
   }
 
   protected allow({ id }: DashboardWidget): void {

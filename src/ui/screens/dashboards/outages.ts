@@ -1,4 +1,4 @@
-import { needsPermission, type WidgetState } from '../widget-queries';
+import { needsPermission, type WidgetState } from './widget-queries';
 
 /** One cause that keeps several widgets from their data. */
 export interface Outage {
@@ -24,9 +24,10 @@ export function outagesOf(
       errorCode: states.get(ids[0] ?? '')?.errorCode,
       widgetIds: ids,
     }));
+  const loading = new Set(widgetIds.filter((id) => states.get(id)?.loading));
   const underWay = before.filter(
     ({ error, widgetIds: ids }) =>
-      !now.some((outage) => outage.error === error) && ids.some((id) => states.get(id)?.loading),
+      !now.some((outage) => outage.error === error) && ids.some((id) => loading.has(id)),
   );
   return [...underWay, ...now];
 }

@@ -1,0 +1,51 @@
+import { Component, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+
+import { counted } from '#shared/text/counted';
+
+import { IconComponent } from '../../../kit/icon/icon';
+import { DashboardStore } from '../dashboard-store';
+import type { Outage } from '../outages';
+import { needsConnector } from '../widget-queries';
+
+/** Says above the widgets what keeps several of them from their data. */
+@Component({
+  selector: 'qx-outage-notices',
+  imports: [IconComponent, RouterLink],
+  template: `
+    @for (outage of store.outages(); track outage.error) {
+      <div class="qx-note qx-tone-warning" role="alert">
+        <qx-icon name="alert" [size]="16" />
+        <p>
+          <strong>{{ counted(outage.widgetIds.length, 'widget') }} could not load.</strong>
+          {{ outage.error }}
+        </p>
+        @if (needsConnector(outage)) {
+          <a class="qx-button qx-button-small" routerLink="/integrations">Open connectors</a>
+        }
+        <button type="button" class="qx-button qx-button-small" (click)="retry(outage)">
+          Retry
+        </button>
+      </div>
+    }
+  `,
+  styles: `
+    div {
+      align-items: center;
+      margin-bottom: var(--qx-space-4);
+    }
+
+    p {
+      flex: 1;
+    }
+  `,
+})
+export class OutageNoticesComponent {
+  protected readonly store = inject(DashboardStore);
+  protected readonly counted = counted;
+  protected readonly needsConnector = needsConnector;
+
+  protected retry({ widgetIds }: Outage): void {
+    for (const id of widgetIds) this.store.executeWidgetQuery(id);
+  }
+}
