@@ -73,20 +73,23 @@ export async function searchWithRipgrep(
 }
 
 /**
- * The paths of the files in a folder that pass the globs, also of those that git ignores: they are the
- * user's files, too.
+ * The paths of the files in a folder that pass the globs. Those that git ignores are the user's files,
+ * too, but no search looks into them.
  */
 export async function listWithRipgrep(
   ripgrep: string,
   folder: string,
   globs: readonly string[],
   mostFiles: number,
+  ignored: 'with ignored' | 'as searched' = 'with ignored',
 ): Promise<WorkspaceFileIndex> {
   const files: string[] = [];
   let unread = '';
   const full = Promise.withResolvers<void>();
   const all = [...globs, ...(await globsOfTools(folder))];
-  const listing = startProcess([ripgrep, ...LISTING, ...all.map((glob) => `--glob=${glob}`)], {
+  const rules = ignored === 'with ignored' ? '--no-ignore' : '--no-require-git';
+  const options = [...LISTING, rules, ...all.map((glob) => `--glob=${glob}`)];
+  const listing = startProcess([ripgrep, ...options], {
     cwd: folder,
     label: 'file index',
     timeoutMs: SEARCH_TIMEOUT_MS,
@@ -115,7 +118,6 @@ const LISTING = [
   '--no-messages',
   // One thread finds the files in the same order every time.
   '--threads=1',
-  '--no-ignore',
   '--hidden',
 ];
 

@@ -79,7 +79,7 @@ test.each([
   ['without a repository', '', CODE],
   [
     'where git ignores some',
-    'build/\n!/src/build/\n!/lib/build/\n',
+    'build/\n!/src/build/\n!/lib/build/\n*.log\n',
     [...CODE.slice(0, -1), 'lib/build/a.js', ...CODE.slice(-1)],
   ],
 ])('searches and replaces in the same files, %s', async (_case, rules, files) => {
@@ -97,6 +97,8 @@ test.each([
   expect(pathsOf(await searchService.search(TASK, 'needle', {}))).toEqual(files);
   const byWalking = { folder: root, query: 'needle', options: {} };
   expect(pathsOf(await workOnTexts('search', byWalking))).toEqual(files);
+  if (rules) writeFileSync(join(root, 'own.log'), 'a needle');
+  expect(pathsOf(await searchService.search(TASK, 'needle', {}))).toEqual(files);
   expect(await searchService.replaceAll(TASK, 'needle', 'pin', { exclude: 'a' })).toEqual({
     occurrences: 2 * (files.length - 1),
     modifiedFiles: files.filter((path) => path !== 'a/main.cc'),

@@ -61,7 +61,8 @@ async function searchedFiles(
   const ripgrep = await findRipgrep();
   if (!ripgrep) return undefined;
   const globs = searchGlobs(options);
-  const { files, truncated } = await listWithRipgrep(ripgrep, folder, globs, MOST_FILES);
+  const listed = listWithRipgrep(ripgrep, folder, globs, MOST_FILES, 'as searched');
+  const { files, truncated } = await listed;
   if (!truncated) return files.toSorted();
   throw new Error('There are too many files. Name those to change under "Files to include".');
 }
