@@ -47,7 +47,7 @@ function makeTask(id: string, task: Partial<Pick<Task, 'status' | 'workspaceRoot
 it('removes only what nobody has used for the retention time', async () => {
   for (const id of ['done', 'edited', 'chatted', 'locked', 'visited', 'project']) makeTask(id);
   for (const status of ['BLOCKED', 'PAUSED', 'FAILED'] as const) makeTask(status, { status });
-  for (const name of ['profiles', 'mine', 'task-orphan']) makeFolder(name);
+  for (const name of ['profiles', 'mine', 'task-manager', 'task-TK000000000001']) makeFolder(name);
   makeFolder('task-fresh', 2);
   const folder = (id: string) => join(workspaces, `task-${id}`);
   const release = workspaceLockService.acquire(join(folder('locked'), 'repo'), 'vibe:locked');
@@ -63,19 +63,21 @@ it('removes only what nobody has used for the retention time', async () => {
   vi.setSystemTime(at(31));
   await run();
   release();
-  const kept = 'BLOCKED PAUSED chatted edited fresh guest locked project visited'.split(' ');
+  const kept = 'BLOCKED PAUSED chatted edited fresh guest locked manager project visited'.split(
+    ' ',
+  );
   expect(left()).toEqual(['mine', 'profiles', ...kept.map((id) => `task-${id}`)]);
 });
 
 it('takes nothing for an orphan while the database is too young to know it', async () => {
-  makeFolder('task-older-than-the-database', -100);
+  makeFolder('task-TK000000000002', -100);
   settingsRepo.set('retention.workspaces', '0');
   vi.setSystemTime(at(29));
   await run();
-  expect(left()).toContain('task-older-than-the-database');
+  expect(left()).toContain('task-TK000000000002');
   vi.setSystemTime(at(31));
   await Promise.all([run(), run()]);
-  expect(left()).not.toContain('task-older-than-the-database');
+  expect(left()).not.toContain('task-TK000000000002');
 });
 
 it('knows the folders of tasks from before the workspaces got another place', async () => {

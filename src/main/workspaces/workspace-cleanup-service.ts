@@ -15,6 +15,8 @@ import { guestTasks, isInUse, isLongOver } from './workspace-use';
 const DAY_MS = 86_400_000;
 const INTERVAL_MS = DAY_MS;
 const FOLDER_PREFIX = 'task-';
+/** People may keep the workspaces among their own folders, where `task-manager` is no task's. */
+const TASK_ID = /^TK\d{12}$/;
 
 const logger = createLogger('workspace-cleanup');
 
@@ -96,7 +98,7 @@ async function removeOldWorkspaces(workspaces: string, retentionMs: number): Pro
     const task = taskRepo.get(taskId);
     const seemsOld =
       changedAt < cutOff &&
-      (task !== null || knowsOldTasks) &&
+      (task !== null || (knowsOldTasks && TASK_ID.test(taskId))) &&
       isLongOver(folder, task, guests, cutOff);
     // People go on in an editor or a terminal of their own. Whether somebody works there is asked last.
     const isOld = seemsOld && !(await hasFileNewerThan(folder, cutOff).catch(() => true));
