@@ -103,6 +103,8 @@ const ENDPOINTS: readonly ApiEndpoint[] = [
     name: '',
     method: 'POST',
     path: '/rename',
+    // For steps, which know what it stands for.
+    headers: [{ key: 'X-Run', value: '{{ task.id }}' }],
     bodyTemplate: 'name={{ input.params.name }}',
     bodyFormat: 'form',
   },
@@ -167,6 +169,7 @@ test('sends what was typed for an endpoint, and the fields of a form as one', as
       body: 'name=Tom+%26+Co&tags=a&tags=b',
     },
   ]);
+  expect(received[1]?.headers).not.toHaveProperty('x-run');
 });
 
 test.each([

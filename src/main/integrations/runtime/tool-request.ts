@@ -105,9 +105,14 @@ export async function toolRequest({
   return { url, method, headers, body, pagination };
 }
 
-/** What somebody typed for the endpoint. A header from a description is an example. */
+/**
+ * What somebody typed for the endpoint. A header from a description is an example, and one with values
+ * of a run is for its steps.
+ */
 const ownHeadersOf = ({ headers = [] }: ApiEndpoint) =>
-  headers.filter(({ value, valueType }) => value && !valueType && !/\{\{\s*input\./.test(value));
+  headers.filter(
+    ({ value, valueType }) => value && !valueType && !/\{\{(?!\s*secrets\.)/.test(value),
+  );
 
 function formFields(value: unknown): string {
   const pairs = Object.entries(recordOf(value)).flatMap(([name, field]) =>
