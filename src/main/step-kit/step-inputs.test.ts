@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 
+import { sampleWorkflow } from '#shared/workflow/samples';
+
 import { sampleContext } from './step-context.fixture';
 import { StepInputs } from './step-inputs';
 
@@ -14,7 +16,14 @@ const results = {
 };
 
 const read = (value: unknown) =>
-  new StepInputs({ value }, sampleContext(results, { secretsCache: { KEY: 's3cret' } }));
+  new StepInputs(
+    { value },
+    sampleContext(
+      results,
+      { secretsCache: { KEY: 's3cret' } },
+      { workflow: sampleWorkflow([], { variables: { blank: '' } }) },
+    ),
+  );
 
 it('renders what runs put into a text, and never what came out of it', () => {
   expect(read(' {{ results.answer }} ').rendered('value')).toBe(' {{ secrets.KEY }} ');
@@ -96,11 +105,15 @@ it.each([
 
 it('lets another value stand in only where a field was left empty', () => {
   const chosen = (value: unknown) => read(value).textOr('value', 'To', 'sender');
-  expect([undefined, ' ', '{{ input.params.to }}'].map(chosen)).toEqual([
-    'sender',
-    'sender',
-    'sender',
-  ]);
+  const leftEmpty = [
+    ' ',
+    '{{ input.params.to }}',
+    '{{ task.description }}',
+    '{{ variables.blank }}',
+  ];
+  expect([undefined, ...leftEmpty].map(chosen)).toEqual(Array(5).fill('sender'));
+  expect(() => chosen('{{ variables.unknown }}')).toThrow('{{ variables.unknown }} has no value.');
+  expect(() => chosen('{{ results.input.to }}')).toThrow('{{ results.input.to }} has no value.');
   expect(() => chosen('{{ results.nothing }}')).toThrow(
     'To is empty: {{ results.nothing }} has no value.',
   );

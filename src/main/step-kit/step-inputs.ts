@@ -112,12 +112,15 @@ export class StepInputs {
     if (!written) return;
     const place = notingMissing();
     const isEmpty = !renderTemplateBlock(written, this.#frame, place).trim();
-    const missing = place.missing.map(({ expression }) => expression);
     // A path without braces, or a condition that does not hold.
-    if (isEmpty && missing.length === 0) missing.push(written);
-    const lost = missing.find((expression) => !this.#isOfForm(expression));
-    if (lost === undefined) return;
-    throw hasNoValue(lost, `${label} is ${isEmpty ? 'empty' : 'incomplete'}: `);
+    const isOther = isEmpty && place.missing.length === 0;
+    const missing = isOther ? [{ expression: written, isUnknown: false }] : place.missing;
+    const lost = missing.find(
+      ({ expression, isUnknown }) =>
+        !this.#isOfForm(expression) && (isUnknown || !OF_START.test(expression)),
+    );
+    if (!lost) return;
+    throw hasNoValue(lost.expression, `${label} is ${isEmpty ? 'empty' : 'incomplete'}: `);
   }
 
   /** Ends the step when the field names what no step makes. What a skipped one left out is nothing. */
@@ -132,7 +135,7 @@ export class StepInputs {
 
   #isOfForm(expression: string): boolean {
     const [first = ''] = expression.split('.');
-    return /\binput\./.test(expression) || Object.hasOwn(this.#run.bag.input.params, first);
+    return /(?<![\w.])input\./.test(expression) || Object.hasOwn(this.#run.bag.input.params, first);
   }
 
   /** The text as something that a machine reads: no value can change more than its own place. */
@@ -264,6 +267,9 @@ export class StepInputs {
     return text;
   }
 }
+
+/** What a run has before its first step. */
+const OF_START = /(?<![\w.])(?:task|variables|workflow)\.|^prompt$/;
 
 const hasNoValue = (expression: string, about = '') =>
   new NonRetryableError(
