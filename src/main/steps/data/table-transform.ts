@@ -1,6 +1,7 @@
 import { lookupPath } from '#shared/expressions/lookup-path';
 
 import { stepOutputKey } from '../../step-kit/result-keys';
+import { tellLeftOut } from '../../step-kit/run-turn';
 import type { StepHandler } from '../../step-kit/step-handler';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { givenData } from './given-data';
@@ -16,7 +17,10 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const all = tableFromValue(givenData(inputs));
     if (all.length > MOST_ROWS) {
-      log.warn(`Table Transform received ${all.length} rows; limiting to ${MOST_ROWS}.`);
+      tellLeftOut(
+        context,
+        `Table Transform received ${all.length} rows; limiting to ${MOST_ROWS}.`,
+      );
     }
     let rows = all.slice(0, MOST_ROWS);
 

@@ -3,6 +3,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 
 import { lookupTemplateValue } from '../../step-kit/templates/render-template';
 import { coerceValue, rowsOfAnswer } from '../../step-kit/input-values';
+import { tellLeftOut } from '../../step-kit/run-turn';
 import type { StepInputs } from '../../step-kit/step-inputs';
 
 const MAX_ITEMS = 10_000;
@@ -36,7 +37,8 @@ export function resolveIterableSource(
   );
   const all = entriesOf(value);
   if (all.length > MAX_ITEMS) {
-    context.log.warn(
+    tellLeftOut(
+      context,
       `${label}: source "${expression}" has ${all.length} items, which exceeds the safety cap of ${MAX_ITEMS}. Only the first ${MAX_ITEMS} items will be processed. Split the source into smaller batches to process all items.`,
     );
   }
