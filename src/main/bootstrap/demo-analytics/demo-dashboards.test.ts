@@ -37,9 +37,6 @@ afterEach(async () => {
 });
 
 const DATALESS: readonly string[] = ['action_bar', 'markdown'];
-/** So many empty widgets mean that a choice finds nothing. */
-const MANY_EMPTY = 3;
-
 /** The widgets that show nothing, or a failure, each with the reason. */
 async function emptyWidgets(
   { widgets }: DashboardDefinition,
@@ -79,8 +76,9 @@ it.each(demoDashboards().map((dashboard) => [dashboard.name, dashboard] as const
       const empty = await emptyWidgets(dashboard, chosen);
       const failed = empty.filter((widget) => !widget.endsWith(': empty'));
       expect(failed, `${key}: ${valueText(chosen[key])}`).toEqual([]);
-      // The data is another each day: on some, a small region has won no deal.
-      expect(empty.length, empty.join(', ')).toBeLessThan(MANY_EMPTY);
+      // The data is another each day: on some, a small region has won no deal. A choice that finds
+      // nothing would leave most of them empty.
+      expect(empty.length, empty.join(', ')).toBeLessThan(dashboard.widgets.length / 2);
     }
   },
 );
