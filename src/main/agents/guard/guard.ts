@@ -43,11 +43,7 @@ export async function assertAgentActionAllowed(
 
   const { command = '' } = action;
   if (action.action === 'run_command') {
-    const refused = await scriptRefusal(command, context, (inner) => {
-      if (isCommandAllowed(policy, inner)) return undefined;
-      const { verdict, reason } = judge(policy, { ...action, command: inner });
-      return verdict === 'unsafe' ? reason : undefined;
-    });
+    const refused = await scriptRefusal(action, context, policy);
     if (refused) throw new WorkflowBlockedError(refused);
   }
   if (action.action === 'run_command' && !isCommandAllowed(policy, command)) {

@@ -2,6 +2,11 @@ import { readFile } from 'node:fs/promises';
 
 import type { AgentAction } from '#shared/agent/actions';
 import { definesScripts, findRefusedScript } from '#shared/agent/commands/project-scripts';
+import {
+  type AgentPermissionPolicy,
+  isCommandAllowed,
+  judgeCommand,
+} from '#shared/agent/permissions';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { safeResolve } from '../safe-resolve';
@@ -23,15 +28,19 @@ export async function keepScripts(
  * refused, if it is.
  */
 export async function scriptRefusal(
-  command: string,
+  { command = '', background = false }: Pick<AgentAction, 'command' | 'background'>,
   { bag }: StepContext,
-  reasonAgainst: (command: string) => string | undefined,
+  policy: AgentPermissionPolicy,
 ): Promise<string | undefined> {
   const kept = [...(bag.scriptsBeforeAgent ?? [])];
   const files = await Promise.all(
     kept.map(async ([path, before]) => ({ path, before, now: await readText(path) })),
   );
-  const refused = findRefusedScript(command, files, reasonAgainst);
+  const refused = findRefusedScript(command, files, (inner) => {
+    if (isCommandAllowed(policy, inner)) return undefined;
+    const { verdict, reason, isServer } = judgeCommand(policy, inner);
+    return verdict === 'unsafe' && !(background && isServer) ? reason : undefined;
+  });
   return (
     refused &&
     `Command "${command}" was not run: the script "${refused.script}", which was changed in this run, runs "${refused.command}". ${refused.reason} Take it out of the script.`

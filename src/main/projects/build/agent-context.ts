@@ -56,6 +56,7 @@ export function agentContext(
       attachmentSummary: '',
       results: {},
       agentApprovedKinds: build.approvedKinds,
+      scriptsBeforeAgent: build.scriptsBefore,
     },
   });
   return {

@@ -22,6 +22,8 @@ export interface Build extends TracedBuild {
   readonly controller: AbortController;
   /** What the user lets the agent do without asking, until the build ends. */
   readonly approvedKinds: Set<string>;
+  /** Files that define scripts, as they were before the agent changed them, by their paths. */
+  readonly scriptsBefore: Map<string, string>;
   /** Specs that were tried again without a word from the user. */
   readonly retried: Set<string>;
 }

@@ -104,6 +104,7 @@ async function begin(
     agents: launched.agents,
     controller: new AbortController(),
     approvedKinds: new Set(),
+    scriptsBefore: new Map(),
     retried: new Set(),
   };
   runningBuilds.set(projectId, build.controller);

@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
 
 import { afterEach, expect, test, vi } from 'vitest';
 
@@ -193,6 +194,16 @@ test('a quality gate runs what the policy allows, and asks nobody', async () => 
   await expect(gate('node gate.js')).rejects.toThrow(
     'Project quality gate blocked command "node gate.js" by the command policy.',
   );
+});
+
+test('a quality gate runs no script that the agent has written around the policy', async () => {
+  const manifest = (test: string) => JSON.stringify({ scripts: { test } });
+  const root = workspaces.create({ 'package.json': manifest('rm -rf data') });
+  const context = sampleContext();
+  context.bag.scriptsBeforeAgent = new Map([[join(root, 'package.json'), manifest('vitest')]]);
+  await expect(
+    runPolicyCheckedCommand('npm test', root, context, toPermissionPolicy()),
+  ).rejects.toThrow('the script "test", which was changed in this run, runs "rm -rf data"');
 });
 
 test('a service goes on after its start, and fetch_url reaches it and nothing else here', async () => {

@@ -2,6 +2,7 @@ import { type AgentPermissionPolicy, isCommandAllowed } from '#shared/agent/perm
 import { WorkflowBlockedError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
+import { scriptRefusal } from '../../guard/script-refusal';
 import { createLazySandboxResolver, runCommand } from './run-command';
 
 /** A module may use the wrapper script of the project around it, as the project itself does. */
@@ -28,6 +29,8 @@ export async function runPolicyCheckedCommand(
       `Project quality gate blocked command "${command}" by the command policy.`,
     );
   }
+  const refused = await scriptRefusal({ command }, context, policy);
+  if (refused) throw new WorkflowBlockedError(refused);
   const resolveSandbox = createLazySandboxResolver(context);
   return runCommand(command, folder, context, resolveSandbox, timeoutMs, { env });
 }
