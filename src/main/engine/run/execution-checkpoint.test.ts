@@ -5,10 +5,9 @@ import type { JsonRecord } from '#shared/workflow/json-value';
 import { sampleContext } from '../../step-kit/step-context.fixture';
 import { parseExecutionState, serializeBag } from './execution-checkpoint';
 
-const write = (results: JsonRecord, known?: JsonRecord) =>
+const write = (results: JsonRecord) =>
   serializeBag(sampleContext(results, { secretsCache: { pass: 'hunter2' } }).bag, {
     resumeAttempt: 2,
-    known,
   });
 
 test('a checkpoint keeps the data of a run, and neither secrets nor what is no data', () => {
@@ -47,9 +46,15 @@ test('rounds of loops come back with what they share, which is written once', ()
   expect(restored?.rounds).toHaveProperty([3, 'rows'], restored?.rows);
 });
 
-test('a round writes only what differs from the results that it began with', () => {
-  const known = { big: ['x'.repeat(1000)], n: 1 };
-  const text = write({ ...known, n: 2, more: 3 }, known);
-  expect(JSON.parse(text).results).toEqual({ n: 2, more: 3 });
-  expect(parseExecutionState(text, known)?.results).toEqual({ ...known, n: 2, more: 3 });
+test('a round writes only what differs from the data that it began with', () => {
+  const results = { big: ['x'.repeat(1000)], n: 1 };
+  const known = {
+    ...sampleContext(results).bag,
+    pdfText: 'A long text',
+    buildResult: { ok: false },
+  };
+  const changed = { ...results, n: 2, more: 3 };
+  const text = serializeBag({ ...known, buildResult: { ok: true }, results: changed }, { known });
+  expect(JSON.parse(text)).toEqual({ buildResult: { ok: true }, results: { n: 2, more: 3 } });
+  expect(parseExecutionState(text, results)?.results).toEqual(changed);
 });

@@ -30,8 +30,8 @@ export interface ExecutionCheckpoint extends Partial<Pick<ExecutionBag, (typeof 
 
 interface Writing {
   readonly resumeAttempt?: number;
-  /** Results that the reader will have anyway. Only what differs from them is written. */
-  readonly known?: JsonRecord;
+  /** Data that the reader will have anyway. Only what differs from it is written. */
+  readonly known?: Partial<ExecutionBag>;
   /** Takes results that are to be kept by themselves, each as an entry that `joinState` puts back. */
   readonly apart?: ResultsApart;
 }
@@ -55,7 +55,7 @@ const openState = (stored: string): string => openText(stored, 'a saved run') ??
 
 /** A value that cannot be written is left out, with a warning. */
 export function serializeBag(bag: ExecutionBag, writing: Writing): string {
-  const { resumeAttempt, known, apart } = writing;
+  const { resumeAttempt, known = {}, apart } = writing;
   const dropped: string[] = [];
   const entryOf = (name: string, value: unknown, place = ''): string[] => {
     try {
@@ -68,17 +68,18 @@ export function serializeBag(bag: ExecutionBag, writing: Writing): string {
   };
 
   const { results } = bag;
+  const shared: JsonRecord = known.results ?? {};
   // What is kept by itself cannot rely on what stands beside it, which may change.
   const container = apart ? {} : results;
   const entries = Object.entries(results).flatMap(([key, value]) => {
-    if (known && Object.hasOwn(known, key) && known[key] === value) return [];
+    if (Object.hasOwn(shared, key) && shared[key] === value) return [];
     if (apart?.has(key, value)) return [];
     const entry = entryOf(key, packValue(value, results, container), 'results.');
     return entry[0] && apart?.take(key, value, entry[0]) ? [] : entry;
   });
   const fields = [
     ...entryOf('resumeAttempt', resumeAttempt),
-    ...SLOTS.flatMap((slot) => entryOf(slot, bag[slot])),
+    ...SLOTS.flatMap((slot) => (known[slot] === bag[slot] ? [] : entryOf(slot, bag[slot]))),
     `"results":{${entries.join(',')}}`,
   ];
   if (dropped.length > 0) {

@@ -43,8 +43,9 @@ export async function runLoopIteration(
     });
     const outerResults = { ...context.bag.results };
     const saved = earlierState(records, run.checkpoint, key, outerResults);
+    const outer: ExecutionBag = { ...context.bag, results: outerResults };
     const bag: ExecutionBag = {
-      ...context.bag,
+      ...outer,
       ...checkpointSlots(saved),
       results: {
         ...(saved?.results ?? outerResults),
@@ -60,7 +61,7 @@ export async function runLoopIteration(
       bag,
       resultsBeforeRound: outerResults,
       persistExecutionState() {
-        if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, outerResults);
+        if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, outer);
       },
     };
     const iteration = withNestedRuns(scoped, run, { records, scope });

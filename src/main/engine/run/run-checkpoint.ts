@@ -51,8 +51,8 @@ export class RunCheckpoint {
     this.#write(() => this.#saveBag());
   }
 
-  /** Keeps how far a round of a loop has come. `known` are the results that it began with. */
-  saveRound(place: string, bag: ExecutionBag, known: JsonRecord): void {
+  /** Keeps how far a round of a loop has come. `known` is the data that it began with. */
+  saveRound(place: string, bag: ExecutionBag, known: ExecutionBag): void {
     this.#write(() => {
       this.#keep(serializeBag(bag, { known }), place);
       if (!this.#saved) this.#saveBag();

@@ -43,8 +43,9 @@ export async function runSubWorkflow(
     restores: true,
   });
   const saved = earlierState(records, run.checkpoint, key);
+  const given = calledBag(context.bag, params, run.secrets.of(workflow.id));
   const bag: ExecutionBag = {
-    ...calledBag(context.bag, params, run.secrets.of(workflow.id)),
+    ...given,
     ...checkpointSlots(saved),
     results: saved?.results ?? {},
   };
@@ -57,7 +58,7 @@ export async function runSubWorkflow(
     // It sees nothing of them, also in a loop.
     resultsBeforeRound: {},
     persistExecutionState() {
-      if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, {});
+      if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, given);
     },
   };
   const child = withNestedRuns(withOwnAbort(scoped), run, { records, scope: place });
@@ -158,6 +159,7 @@ function calledBag(
   const { message } = params;
   return {
     ...bag,
+    results: {},
     input: {
       ...bag.input,
       message: typeof message === 'string' ? message : bag.input.message,
