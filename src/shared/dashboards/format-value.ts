@@ -39,8 +39,9 @@ function formatNumber(number: number, { type = 'number', ...format }: ValueForma
   }
 }
 
+/** What is left of a sum of fractions may lie just below zero: that is no "-0". */
 const english = (number: number, options: Intl.NumberFormatOptions) =>
-  number.toLocaleString('en-US', options);
+  number.toLocaleString('en-US', { ...options, signDisplay: 'negative' });
 
 const exactly = (decimals: number): Intl.NumberFormatOptions => ({
   minimumFractionDigits: decimals,

@@ -1,6 +1,7 @@
 import type { Aggregation, MetricField } from '#shared/dashboards/definition';
 import {
   type DataRecord,
+  inThousands,
   recordFieldValue,
   toRecord,
   valueNumber,
@@ -44,28 +45,20 @@ export function calculateAggregation(
   }
 }
 
-const inThousands = numberReader(',', '.');
 const inDecimals = numberReader('.', ',');
 
-/**
- * "1,200" alone may be a thousand or one and a fifth. The other values tell it, or else it is what
- * widgets write so.
- */
+/** "1,200" is one and a fifth where the other values have such decimals. */
 function numbersOf(values: readonly unknown[]): number[] {
-  const numbers = values.map(valueNumber);
-  const texts = values.map((value) =>
-    typeof value === 'string' && value.includes(',') ? value.trim() : undefined,
-  );
-  const isOpen = (number: number, index: number) =>
-    Number.isNaN(number) && texts[index] !== undefined;
-  if (!numbers.some(isOpen)) return numbers;
+  const texts = values.map((value) => (typeof value === 'string' ? value.trim() : ''));
   const hasDecimals = texts.some(
-    (text, index) => text !== undefined && inDecimals(text) === numbers[index],
+    (text) =>
+      text.includes(',') && inThousands(text) === undefined && inDecimals(text) !== undefined,
   );
-  const read = hasDecimals ? inDecimals : inThousands;
-  return numbers.map((number, index) =>
-    isOpen(number, index) ? (read(texts[index] ?? '') ?? Number.NaN) : number,
-  );
+  return values.map((value, index) => {
+    const text = texts[index] ?? '';
+    const number = hasDecimals && text.includes(',') ? inDecimals(text) : undefined;
+    return number ?? valueNumber(value);
+  });
 }
 
 /** A metric over records, by its own function or else the one that its widget expects. */

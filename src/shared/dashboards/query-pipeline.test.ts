@@ -84,6 +84,15 @@ test('records without a value go last in both directions', () => {
   expect(sorted('desc')).toEqual(['b', 'a', 10, 9, '', null]);
 });
 
+test('amounts such as "1,200" are sorted, compared and computed as numbers', () => {
+  const records = ['900', '1,200', '85', '2,500.00'].map((v) => ({ v }));
+  const sorted = sortRecords(records, { field: 'v', direction: 'desc' });
+  expect(sorted.map(({ v }) => v)).toEqual(['2,500.00', '1,200', '900', '85']);
+  const filters = [{ field: 'v', operator: 'greater_than', value: 1000 }] as const;
+  expect(run('table', records, { filters })).toMatchObject({ rows: [{ v: '1,200' }, {}] });
+  expect(evaluateFormula('[v] * 2', { v: '1,200' })).toBe(2400);
+});
+
 test('a single value comes from the first metric, or from the first formula over all of them', () => {
   const metricFields: WidgetQuery['metricFields'] = [
     { field: 'Amount', alias: 'revenue' },

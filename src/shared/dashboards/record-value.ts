@@ -1,4 +1,4 @@
-import { readGroupedNumber } from '#shared/text/grouped-number';
+import { numberReader, readGroupedNumber } from '#shared/text/grouped-number';
 
 /** A flat record from any source: a row of a table, an answer of an API, an entry of a file. */
 export type DataRecord = Readonly<Record<string, unknown>>;
@@ -47,8 +47,12 @@ export function valueNumber(value: unknown): number {
 function textNumber(text: string): number {
   const number = text ? Number(text) : Number.NaN;
   // Without a comma, "10.100.200.100" is an address in a network.
-  return Number.isNaN(number) && text.includes(',') ? (readGroupedNumber(text) ?? number) : number;
+  if (!Number.isNaN(number) || !text.includes(',')) return number;
+  return readGroupedNumber(text) ?? inThousands(text) ?? number;
 }
+
+/** "1,200" alone may also be one and a fifth. Widgets write a thousand so. */
+export const inThousands = numberReader(',', '.');
 
 /** A record of these fields. Any name can be one, because none of them is assigned. */
 export const toRecord = (fields: readonly string[], values: readonly unknown[]): DataRecord =>

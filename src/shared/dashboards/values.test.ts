@@ -63,6 +63,7 @@ test.each<[unknown, ValueFormat | undefined, string]>([
   [1234.567, { decimals: 1 }, '1,234.6'],
   [1, { decimals: 500 }, '1.00000000000000000000'],
   [1234.5, { type: 'currency' }, '$1,234.50'],
+  [0.1 + 0.2 - 0.3 - 1e-16, { type: 'currency' }, '$0.00'],
   [1234.5, { type: 'currency', currencyCode: 'EURO' }, 'EURO 1234.50'],
   [12.345, { type: 'percent' }, '12.3%'],
   [1234, { type: 'compact', prefix: '$' }, '$1.2K'],
@@ -83,7 +84,7 @@ test.each([
   ['-12,345,678', -12_345_678],
   ['1.234,50', 1234.5],
   ['950,00', 950],
-  ['1,234', NaN],
+  ['1,234', 1234],
   ['1,2,3', NaN],
   ['10.100.200.100', NaN],
 ])('the amount "%s" is %d', (text, number) => {
