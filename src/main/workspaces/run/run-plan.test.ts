@@ -114,6 +114,7 @@ test('the project is the workspace, its clone, or the only project in it', () =>
 
 it.each<[line: string, url: string | null, port: number | null]>([
   ['  Local: http://0.0.0.0:5173/app (ready)', 'http://localhost:5173/app', null],
+  ['Up at http://localhost:3000/, press h', 'http://localhost:3000/', null],
   ['Up (http://localhost:3000/a(1)/) now', 'http://localhost:3000/a(1)/', null],
   ['Tomcat started on port 8080 (http)', null, 8080],
   ['listening on port 3000', null, 3000],

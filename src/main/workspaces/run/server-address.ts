@@ -3,17 +3,17 @@ const ADDRESS = /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0)(:\d+)?(\/[^\s"'<
 /** The first address on this machine that a server prints, as a browser can open it. */
 export function detectUrl(text: string): string | null {
   const address = ADDRESS.exec(text)?.[0].replace('0.0.0.0', 'localhost');
-  return address === undefined ? null : beforeForeignBracket(address);
+  return address === undefined ? null : ofItsOwn(address);
 }
 
-/** In "(http://localhost:3000/)" the last bracket belongs to the sentence. */
-function beforeForeignBracket(address: string): string {
+/** In "(http://localhost:3000/), or" the last bracket and the comma belong to the sentence. */
+function ofItsOwn(address: string): string {
   let open = 0;
   for (const { 0: bracket, index } of address.matchAll(/[()[\]{}]/g)) {
     open += '([{'.includes(bracket) ? 1 : -1;
     if (open < 0) return address.slice(0, index);
   }
-  return address;
+  return address.replace(/[,;:!]+$/, '');
 }
 
 /** How servers announce their port. Every distance is bounded: the texts come from anywhere. */
