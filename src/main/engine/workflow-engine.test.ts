@@ -340,10 +340,17 @@ test('what was meant for an agent that has been removed goes to no other', async
   expect(asked).not.toHaveBeenCalled();
 });
 
+test('a line that holds a whole table leaves the others in the log', async () => {
+  const id = sampleTask([step('a')]);
+  setScript({ a: ({ log }) => log.info('x'.repeat(300_000)) });
+  await run(id);
+  expect(latestSteps(id)[0]?.logs).toMatch(/^\[INFO\] ▶ Step "a" [^]+xxx…\n/);
+});
+
 test('a long log still tells how to go back behind the agent', async () => {
   addAgent();
   const id = sampleTask([step('a', { type: 'AGENTIC_CODING' })]);
-  setScript({ a: ({ log }) => log.info('x'.repeat(200_000)) });
+  setScript({ a: ({ log }) => Array(20).fill('x'.repeat(10_000)).forEach(log.info) });
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
   expect(latestSteps(id)[0]?.logs).toMatch(/\n\[INFO\] Workspace snapshot created at \w+\.\n$/);
 });

@@ -1,4 +1,5 @@
 import { redactSensitiveData } from '#shared/redaction/sensitive-text';
+import { shortened, startOf } from '#shared/text/start-of';
 import type { Redact, StepLogger } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
@@ -8,6 +9,11 @@ import { publishStep } from './step-records';
 
 /** However many lines a step writes, its record and the screens get them this often. */
 const FLUSH_INTERVAL_MS = 400;
+
+/** A line that holds a whole table would push all others out of the record. */
+const MAX_MESSAGE_LENGTH = 20_000;
+/** A secret that begins before the cut is still found as a whole. */
+const LONGEST_SECRET = 20_000;
 
 const log = createLogger('engine');
 
@@ -50,7 +56,8 @@ export function createStepLogger(taskId: string, redact: Redact): RunLogger {
 
   const write = (level: 'info' | 'warn' | 'error', recordId: string | null, message: string) => {
     // What a server answered can hold credentials that are no secret of the run, such as cookies.
-    const line = redactSensitiveData(redact(message));
+    const beginning = startOf(message, MAX_MESSAGE_LENGTH + LONGEST_SECRET);
+    const line = shortened(redactSensitiveData(redact(beginning)), MAX_MESSAGE_LENGTH);
     log[level](line, { taskId });
     if (recordId === null) return;
     let waiting = pending.get(recordId);

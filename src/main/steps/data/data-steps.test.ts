@@ -149,6 +149,14 @@ it('goes over the rows that a database gave, by the name of its answer', async (
   }
 });
 
+it('goes over a list that is too long for a text, and logs its name alone', async () => {
+  const rows = Array.from({ length: 2100 }, () => ({ note: 'x'.repeat(10_000) }));
+  const context = sampleContext({ rows });
+  await run('FOREACH', { source: '{{ results.rows }}', template: '{{ loop.index }}' }, context);
+  expect(context.bag.results.foreachResults).toHaveLength(2100);
+  expect(context.lines[0]).toBe('info: ForEach: iterating over 2100 item(s) from "results.rows"…');
+});
+
 it.each<[type: StepType, inputs: JsonRecord]>([
   ['FOREACH', { source: 'long', template: '{{ loop.item }}' }],
   [

@@ -1,5 +1,6 @@
 import { isRecord } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
+import { templateReference } from '#shared/workflow/step-inputs';
 
 import { lookupTemplateValue } from '../../step-kit/templates/render-template';
 import { coerceValue, rowsOfAnswer } from '../../step-kit/input-values';
@@ -29,11 +30,17 @@ export function resolveIterableSource(
   context: StepContext,
   label: 'ForEach' | 'Loop',
 ): IterableSource {
-  const expression = inputs.text('source');
+  const path = templateReference(inputs.written('source')) ?? '';
+  const named = path && lookupTemplateValue(path, context);
+  const isData = typeof named === 'object' && named !== null;
+  // As a text, a long list would be copied, and could be longer than a text may be.
+  const expression = isData ? path : inputs.text('source');
   const value = rowsOfAnswer(
-    context.bag.results[expression] ??
-      lookupTemplateValue(expression, context) ??
-      coerceValue(expression),
+    isData
+      ? named
+      : (context.bag.results[expression] ??
+          lookupTemplateValue(expression, context) ??
+          coerceValue(expression)),
   );
   const all = entriesOf(value);
   if (all.length > MAX_ITEMS) {
