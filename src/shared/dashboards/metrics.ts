@@ -1,13 +1,12 @@
 import type { Aggregation, MetricField } from '#shared/dashboards/definition';
 import {
   type DataRecord,
-  inThousands,
   recordFieldValue,
   toRecord,
   valueNumber,
   valueText,
 } from '#shared/dashboards/record-value';
-import { numberReader } from '#shared/text/grouped-number';
+import { inThousands, numberReader } from '#shared/text/grouped-number';
 
 /**
  * One value for many. Without any values it is 0; where numbers are asked for and none is there, it is

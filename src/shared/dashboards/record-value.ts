@@ -1,4 +1,4 @@
-import { numberReader, readGroupedNumber } from '#shared/text/grouped-number';
+import { inThousands, readGroupedNumber } from '#shared/text/grouped-number';
 
 /** A flat record from any source: a row of a table, an answer of an API, an entry of a file. */
 export type DataRecord = Readonly<Record<string, unknown>>;
@@ -50,9 +50,6 @@ function textNumber(text: string): number {
   if (!Number.isNaN(number) || !text.includes(',')) return number;
   return readGroupedNumber(text) ?? inThousands(text) ?? number;
 }
-
-/** "1,200" alone may also be one and a fifth. Widgets write a thousand so. */
-export const inThousands = numberReader(',', '.');
 
 /** A record of these fields. Any name can be one, because none of them is assigned. */
 export const toRecord = (fields: readonly string[], values: readonly unknown[]): DataRecord =>

@@ -29,7 +29,7 @@ test.each<[actual: unknown, operator: ConditionOperator, value: string, holds: b
   ['2020-05-01', 'greaterThan', '2027-01-02', false],
   ['2027-01-02 09:15', 'greaterThan', '2027-01-02', true],
   ['1,200.00', 'greaterThan', '1000', true],
-  ['1,200', 'greaterThan', '1000', false],
+  ['1,200', 'greaterThan', '1000', true],
   ['10', 'greaterThan', '9', true],
   ['10', 'greaterThan', '9 items', false],
   [undefined, 'lessThan', '9', false],

@@ -7,7 +7,7 @@ import type {
   WorkflowBranch,
   WorkflowStep,
 } from '#shared/workflow/definition';
-import { readGroupedNumber } from '#shared/text/grouped-number';
+import { inThousands, readGroupedNumber } from '#shared/text/grouped-number';
 import { isLongNumber } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -127,7 +127,7 @@ function momentOf({ text }: Comparable): number | undefined {
 
 function amountOf({ text, number }: Comparable): number | bigint | undefined {
   if (isLongNumber(text.trim())) return BigInt(text.trim());
-  return number ?? readGroupedNumber(text);
+  return number ?? readGroupedNumber(text) ?? inThousands(text.trim());
 }
 
 const lower = ({ text }: Comparable) => text.toLowerCase();

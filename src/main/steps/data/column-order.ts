@@ -1,4 +1,4 @@
-import { numberReader } from '#shared/text/grouped-number';
+import { inThousands, numberReader } from '#shared/text/grouped-number';
 
 /** Reads what people write in a column as numbers, so that it can be put in order. */
 type Reading = (text: string) => number | undefined;
@@ -27,19 +27,22 @@ const TIME = String.raw`(?:,?\s+(\d{1,2}):(\d{2})(?::\d{2})?)?`;
 const DOTTED = new RegExp(String.raw`^(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})?${TIME}$`);
 const SLASHED = new RegExp(String.raw`^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})${TIME}$`);
 
+const inAmounts = amount(inThousands);
+
 const READINGS: readonly Reading[] = [
-  amount(numberReader(',', '.')),
+  inAmounts,
   amount(numberReader('.', ',')),
   day(DOTTED, true),
   day(SLASHED, true),
   day(SLASHED, false),
 ];
 
-/** The one way in which all of a column can be read. Undefined where there is none, or several. */
+/** The one way in which all of a column can be read. Undefined where there is none, or several days. */
 export function columnReading(texts: readonly string[]): Reading | undefined {
   const written = texts.filter(Boolean);
   const [only, ...others] = READINGS.filter((read) =>
     written.every((text) => read(text) !== undefined),
   );
-  return written.length > 0 && others.length === 0 ? only : undefined;
+  const isClear = others.length === 0 || only === inAmounts;
+  return written.length > 0 && isClear ? only : undefined;
 }
