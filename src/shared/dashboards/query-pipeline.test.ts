@@ -84,6 +84,25 @@ test('records without a value go last in both directions', () => {
   expect(sorted('desc')).toEqual(['b', 'a', 10, 9, '', null]);
 });
 
+test.each([
+  [
+    ['02.01.2027', '', '31.12.2026', '15.01.2027'],
+    ['15.01.2027', '02.01.2027', '31.12.2026', ''],
+  ],
+  [
+    ['Sat, 02 Jan 2027', 'Fri, 01 Jan 2027'],
+    ['Sat, 02 Jan 2027', 'Fri, 01 Jan 2027'],
+  ],
+  [
+    ['Room 7', '02.01.2027', '31.12.2026'],
+    ['Room 7', '31.12.2026', '02.01.2027'],
+  ],
+])('%j go as %j, the latest first', (days, latestFirst) => {
+  const records = days.map((day) => ({ day }));
+  const sorted = sortRecords(records, { field: 'day', direction: 'desc' });
+  expect(sorted.map(({ day }) => day)).toEqual(latestFirst);
+});
+
 test('amounts such as "1,200" are sorted, compared and computed as numbers', () => {
   const records = ['900', '1,200', '85', '2,500.00'].map((v) => ({ v }));
   const sorted = sortRecords(records, { field: 'v', direction: 'desc' });

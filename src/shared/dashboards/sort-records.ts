@@ -12,14 +12,15 @@ interface Entry<Item> {
 }
 
 /**
- * The records in the order of one field, as numbers or else as texts; those without it go last. Where
- * only the first `count` are wanted, many records take far less time.
+ * The records in the order of one field, as numbers, as written days or else as texts; those without it
+ * go last. Where only the first `count` are wanted, many records take far less time.
  */
 export function sortRecords<Item extends object>(
   records: readonly Item[],
   { field, direction }: SortSpec,
   count = records.length,
 ): Item[] {
+  if (areWrittenDays(records, field)) return sortByTime(records, { field, direction }, count);
   const sign = direction === 'desc' ? -1 : 1;
   const compare = (a: Entry<Item>, b: Entry<Item>) =>
     Number(a.isBlank) - Number(b.isBlank) || sign * compareValues(a, b);
@@ -38,6 +39,17 @@ export function sortRecords<Item extends object>(
     .sort(compare)
     .slice(0, count)
     .map(({ record }) => record);
+}
+
+/** Whether no order of texts fits, as with "31.12.2026" and "02.01.2027". */
+function areWrittenDays(records: readonly object[], field: string): boolean {
+  const values = records.map((record) => recordFieldValue(record, field));
+  const isDay = (value: unknown) =>
+    typeof value === 'string' &&
+    !/^\s*\d{4}-/.test(value) &&
+    Number.isNaN(valueNumber(value)) &&
+    toDate(value) !== undefined;
+  return !values.every(isBlank) && values.every((value) => isBlank(value) || isDay(value));
 }
 
 /** Dates can be written in many ways that no order of texts fits, such as "Sat, 02 Jan 2027". */
