@@ -50,6 +50,11 @@ describe('qx-pagination', () => {
     expect(events).toEqual(['page 3', 'page 7', 'page 1', 'size 50']);
   });
 
+  it("shows its owner's size, also one that it does not offer by itself", async () => {
+    const { element } = await draw({ totalItems: 60, pageSize: 12 });
+    expect(element.querySelector('qx-select')?.textContent.trim()).toBe('12');
+  });
+
   it('keeps the focus where it was used', async () => {
     const { fixture, events, button } = await draw({ totalItems: 200, pageSize: 20, page: 9 });
     const last = button('Go to Page 10');

@@ -5,7 +5,8 @@ import { pageNumberList } from '../../services/page-number-list';
 import { SelectComponent } from '../select/select';
 import type { SelectOption } from '../select/select-option';
 
-const PAGE_SIZES = [15, 20, 50, 100].map((value) => ({ value, label: String(value) }));
+const optionFor = (value: number): SelectOption<number> => ({ value, label: String(value) });
+const PAGE_SIZES = [15, 20, 50, 100].map(optionFor);
 
 /** Moves through a list in pages. The list's owner holds page and size, and passes them back in. */
 @Component({
@@ -29,6 +30,13 @@ export class PaginationComponent {
   readonly pageChange = output<number>();
   readonly pageSizeChange = output<number>();
 
+  /** The choices, and the owner's own size among them. */
+  protected readonly sizes = computed(() => {
+    const size = this.pageSize();
+    const options = this.pageSizeOptions();
+    if (options.some(({ value }) => value === size)) return options;
+    return [...options, optionFor(size)].toSorted((one, other) => one.value - other.value);
+  });
   protected readonly sizeLabelId = `qx-pagination-size-label-${Math.random().toString(36).slice(2, 9)}`;
   protected readonly totalPages = computed(() =>
     Math.max(1, Math.ceil(this.totalItems() / this.pageSize())),
