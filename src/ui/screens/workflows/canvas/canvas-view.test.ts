@@ -23,6 +23,27 @@ describe('CanvasView', () => {
     }
   });
 
+  it('begins with as much of the workflow as can be read, until somebody moves it', () => {
+    const view = new CanvasView();
+    const parts = [
+      { left: 80, right: 1280 },
+      { left: 520, right: 1280 },
+      { left: 520, right: 840 },
+    ];
+    const inSight = (width: number) => {
+      view.viewportWidth.set(width);
+      view.reset(parts);
+      return parts.find((part) => {
+        const [left, right] = [under(view, 0, 0)[0]!, under(view, width, 0)[0]!];
+        return left <= part.left && right >= part.right;
+      });
+    };
+    expect([1600, 986, 860, 600].map(inSight)).toEqual([parts[0], parts[0], parts[1], parts[2]]);
+    expect(view.isAsBegun()).toBe(true);
+    view.panDir(0, 48);
+    expect(view.isAsBegun()).toBe(false);
+  });
+
   it('moves no further than it takes to show a card', () => {
     const view = new CanvasView();
     const card = { left: 520, top: 520, right: 840, bottom: 632 };

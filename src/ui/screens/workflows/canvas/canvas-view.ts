@@ -11,10 +11,15 @@ const TILE = 320;
 const SHORT = { view: 720, panY: -64 };
 /** Below this zoom nobody wants to fill in a form. */
 const READABLE = 0.8;
+/** Below this one nobody can read the names of the steps. */
+const LEGIBLE = 0.75;
 /** So far the actions of a card reach above it. */
 const TOOLBAR = 18;
 /** Free room around a card that is brought into view. */
 const AIR = 24;
+
+/** From one side to the other. */
+type Stretch = Pick<Box, 'left' | 'right'>;
 
 /** What the user sees of the workflow: which part, how large, and which card is open. */
 @Injectable()
@@ -38,6 +43,8 @@ export class CanvasView {
   readonly focusedId = signal<string | null>(null);
   /** Another card was just deleted: who presses Delete twice does not mean the open one. */
   sparesOpen = false;
+  /** Where the last reset has led. */
+  private begun = '0,0,1';
 
   /** The part of the drawing in which cards are drawn. */
   readonly drawn = computed(() => this.drawnPart(), { equal: isSameBox });
@@ -77,17 +84,22 @@ export class CanvasView {
     this.moveTo({ x: x - (x - this.panX()) * ratio, y: y - (y - this.panY()) * ratio });
   }
 
-  /**
-   * The beginning of the workflow: the trigger and the column of the steps. Where both would be too
-   * small to read, the steps alone, or the trigger if there are none.
-   */
-  reset(column: Box, hasSteps: boolean, glides = true): void {
+  /** Shows the first of the parts that is readable as a whole, else the last one. */
+  reset(parts: readonly Stretch[], glides = true): void {
     const width = this.viewportWidth();
-    const fitting = Math.round(Math.min((width - AIR) / column.right, 1) * 100) / 100;
-    const showsAll = fitting >= READABLE;
-    this.zoom.set(showsAll ? fitting : 1);
-    const x = showsAll || !hasSteps ? 0 : width / 2 - centerOf(column).x;
+    const fitting = ({ left, right }: Stretch) =>
+      Math.floor(Math.min((width - 2 * AIR) / (right - left), 1) * 100) / 100;
+    const part = parts.find((each) => fitting(each) >= LEGIBLE);
+    const { left, right } = part ?? parts.at(-1) ?? { left: 0, right: width };
+    this.zoom.set(part ? fitting(part) : 1);
+    const x = Math.round((width - (left + right) * this.zoom()) / 2);
     this.moveTo({ x, y: this.viewportHeight() < SHORT.view ? SHORT.panY : 0 }, glides);
+    this.begun = this.place();
+  }
+
+  /** Nobody has moved the drawing since the last reset. */
+  isAsBegun(): boolean {
+    return this.begun === this.place();
   }
 
   center(box: Box): void {
@@ -131,6 +143,10 @@ export class CanvasView {
     const least = Math.min(...distances);
     const nearest = cards[distances.indexOf(least)];
     if (least > 0 && nearest) this.revealCard(nearest);
+  }
+
+  private place(): string {
+    return [this.panX(), this.panY(), this.zoom()].join();
   }
 
   private part(): Box {

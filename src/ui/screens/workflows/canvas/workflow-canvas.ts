@@ -37,7 +37,7 @@ import { CanvasView } from './canvas-view';
 import { boxOf } from './edge-drawing';
 import { CompleteCardComponent, TriggerCardComponent } from './end-cards';
 import { InsertButtonComponent } from './insert-button';
-import { COMPLETE, type LayoutNode } from './layout';
+import { COMPLETE, type LayoutNode, TRIGGER } from './layout';
 import { StepActions } from './step-actions';
 import { StepCardComponent } from './step-card';
 import { StepDrag } from './step-drag';
@@ -122,11 +122,12 @@ export class WorkflowCanvasComponent implements OnInit {
         this.view.reveal({ ...box, top: (box.top + box.bottom) / 2 });
       });
     });
-    // An open card is as wide as the window allows, and stays in sight when that changes.
+    // An open card is as wide as the window allows, and stays in sight when that changes. So does the beginning.
     effect(() => {
       this.view.viewportWidth();
       const opened = untracked(() => this.view.expandedId() ?? this.view.activeDryRunId());
       if (opened) this.afterLayout(opened, (node) => this.view.revealCard(boxOf(node)));
+      else if (untracked(() => this.view.isAsBegun())) untracked(() => this.resetView(false));
     });
     effect(() => {
       const { nodes } = this.drawing.layout();
@@ -151,8 +152,17 @@ export class WorkflowCanvasComponent implements OnInit {
   }
 
   protected resetView(glides = true): void {
-    const end = this.drawing.nodeOf(COMPLETE);
-    if (end) this.view.reset(boxOf(end), this.editing.places().size > 0, glides);
+    const { nodes } = this.drawing.layout();
+    if (nodes.length === 0) return;
+    const hasSteps = this.editing.places().size > 0;
+    const parts = [
+      nodes,
+      nodes.filter(({ id }) => id !== TRIGGER),
+      nodes.filter(({ id }) => id === TRIGGER || id === COMPLETE),
+      // The column of the steps, or the trigger if there are none.
+      nodes.filter(({ id }) => id === (hasSteps ? COMPLETE : TRIGGER)),
+    ];
+    this.view.reset(parts.map(sidesOf), glides);
   }
 
   protected centerNode(id: string | undefined): void {
@@ -195,3 +205,8 @@ export class WorkflowCanvasComponent implements OnInit {
     });
   }
 }
+
+const sidesOf = (nodes: readonly LayoutNode[]) => ({
+  left: Math.min(...nodes.map(({ x }) => x)),
+  right: Math.max(...nodes.map(({ x, width }) => x + width)),
+});
