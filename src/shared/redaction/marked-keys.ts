@@ -46,15 +46,27 @@ export function withKeys(json: string, { keys }: MarkedKeys): string {
 
 function markText(text: string, name: string, markOf: (key: string) => string): string {
   if (isKeyName(name) && isTyped(text)) return markOf(text);
-  const [start = '', ...others] = redactSensitiveData(text).split(/\[REDACTED\w*\]/);
+  // This word is written anew before its token.
+  const [start = '', ...others] = redactSensitiveData(text).split(/(?:Bearer )?\[REDACTED\w*\]/);
   let marked = start;
   let position = start.length;
   for (const [index, part] of others.entries()) {
     const isLast = index === others.length - 1;
     const end = isLast ? text.length - part.length : text.indexOf(part, position + 1);
-    const key = text.slice(position, end);
-    marked += (key.includes('{{') ? key : markOf(key)) + part;
+    // Rather all of the text is hidden than a key in it shown.
+    if (end < position) return markOf(text);
+    const [, scheme = '', key = ''] = /^(bearer\s+)?([^]*)$/i.exec(text.slice(position, end)) ?? [];
+    marked += scheme + markAround(key, markOf) + part;
     position = end + part.length;
   }
   return marked;
 }
+
+/** What a template brings is no key, nor is the name before it. One may stand beside them. */
+const markAround = (text: string, markOf: (key: string) => string): string =>
+  text
+    .split(/(\{\{[^}]*\}\})/)
+    .map((part, index) =>
+      index % 2 === 1 || /^\W*(?:[\w.-]+=)?$/.test(part) ? part : markOf(part),
+    )
+    .join('');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { markTypedKeys, withKeys } from './marked-keys';
 import { sanitizeSnapshotObject } from './sensitive-fields';
 import { redactSensitiveData } from './sensitive-text';
 
@@ -166,4 +167,20 @@ test('masks sensitive fields whatever they hold, and credentials in all texts', 
     token: 'kept',
     notes: ['Bearer [REDACTED_TOKEN]', true, undefined],
   });
+});
+
+test.each([
+  [
+    `Authorization: bearer ${token}\nX: Bearer  b${token} end`,
+    'bearer [typed key 1]\nX: Bearer  [',
+  ],
+  [`https://me:${token}@x.test?token=${jwt}&b=1`, 'https://me:[typed key 1]@x.test?token=['],
+  [`Cookie: a=${token}; {{ x }}; b=1`, 'Cookie: [typed key 1]{{ x }}['],
+  [`Cookie: a={{ secrets.A }}`, 'Cookie: a={{ secrets.A }}'],
+])('a model gets marks for the keys of %j, and all of it comes back', (text, seen) => {
+  const keys = markTypedKeys({ body: text });
+  const answer = JSON.stringify(keys.marked);
+  expect(answer).not.toContain(token);
+  expect(answer).toContain(JSON.stringify(seen).slice(1, -1));
+  expect(JSON.parse(withKeys(answer, keys))).toEqual({ body: text });
 });
