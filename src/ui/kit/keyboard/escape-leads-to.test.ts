@@ -34,6 +34,15 @@ it.each([
   await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe(to));
 });
 
+/** Closes itself by the key. */
+@Component({ selector: 'qx-notice', template: '' })
+class NoticeComponent {
+  constructor() {
+    const dialog = inject(DialogRef);
+    dialog.keydownEvents.subscribe(() => dialog.close());
+  }
+}
+
 @Component({ selector: 'qx-question', template: '<button>Cancel</button>' })
 class QuestionComponent {
   constructor() {
@@ -42,24 +51,27 @@ class QuestionComponent {
   }
 }
 
-it('stays on the page when the key has closed a dialog over it', async () => {
-  const routes = [
-    { path: 'tasks/1', component: RecordComponent },
-    { path: '**', component: ListComponent },
-  ];
-  TestBed.configureTestingModule({
-    providers: [
-      provideRouter(routes),
-      { provide: DEFAULT_DIALOG_CONFIG, useValue: { disableClose: true } },
-      escapeClosesDialogs,
-    ],
-  });
-  await RouterTestingHarness.create('/tasks/1');
-  const dialogs = TestBed.inject(Dialog);
-  dialogs.open(QuestionComponent);
-  const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
-  document.body.dispatchEvent(key);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(dialogs.openDialogs).toHaveLength(0);
-  expect(TestBed.inject(Router).url).toBe('/tasks/1');
-});
+it.each([QuestionComponent, NoticeComponent])(
+  'stays on the page when the key has closed a dialog over it',
+  async (dialog) => {
+    const routes = [
+      { path: 'tasks/1', component: RecordComponent },
+      { path: '**', component: ListComponent },
+    ];
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter(routes),
+        { provide: DEFAULT_DIALOG_CONFIG, useValue: { disableClose: true } },
+        escapeClosesDialogs,
+      ],
+    });
+    await RouterTestingHarness.create('/tasks/1');
+    const dialogs = TestBed.inject(Dialog);
+    dialogs.open<unknown>(dialog);
+    const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+    document.body.dispatchEvent(key);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(dialogs.openDialogs).toHaveLength(0);
+    expect(TestBed.inject(Router).url).toBe('/tasks/1');
+  },
+);

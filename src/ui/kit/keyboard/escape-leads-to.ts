@@ -16,8 +16,14 @@ export function escapeLeadsTo(address: () => string | undefined): void {
   /** Only records have an address of several parts: two of them would lead to each other for ever. */
   const list = former && /^\/[^/?]+(?:\?|$)/.test(former) ? former : undefined;
 
+  // Asked before the dialog hears the key, which may close it.
+  let isCovered = false;
+  const lookFirst = () => {
+    isCovered = dialogs.openDialogs.length > 0;
+  };
+
   const listener = ({ key, target, defaultPrevented }: KeyboardEvent) => {
-    if (key !== 'Escape' || defaultPrevented || dialogs.openDialogs.length > 0) return;
+    if (key !== 'Escape' || defaultPrevented || isCovered) return;
     const isField =
       target instanceof HTMLElement &&
       (target.isContentEditable || target.matches('input:not([type=checkbox]), textarea'));
@@ -26,6 +32,10 @@ export function escapeLeadsTo(address: () => string | undefined): void {
     // Its own list knows by itself how it was left.
     void router.navigateByUrl(list && !list.startsWith(next) ? list : next);
   };
+  document.addEventListener('keydown', lookFirst, true);
   document.addEventListener('keydown', listener);
-  inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));
+  inject(DestroyRef).onDestroy(() => {
+    document.removeEventListener('keydown', lookFirst, true);
+    document.removeEventListener('keydown', listener);
+  });
 }
