@@ -88,6 +88,12 @@ it('waits for a run that goes on while one that somebody started beside it has e
   taskRepo.update(taskId, { status: 'COMPLETED' });
   vi.advanceTimersByTime(MINUTE);
   expect(runs()).toHaveLength(2);
+  expect(notified).not.toHaveBeenCalled();
+  taskRepo.update(waiting?.id ?? '', { status: 'PAUSED', isHeld: true });
+  vi.advanceTimersByTime(2 * MINUTE);
+  expect(notified.mock.calls).toMatchObject([
+    [['desktop'], { body: expect.stringContaining('"Report (scheduled)", which is paused') }],
+  ]);
   taskRepo.update(waiting?.id ?? '', { status: 'COMPLETED' });
   vi.advanceTimersByTime(MINUTE);
   expect(runs()).toHaveLength(3);

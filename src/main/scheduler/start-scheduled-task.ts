@@ -82,15 +82,22 @@ function isStillRunning(schedule: Schedule): boolean {
       status: task.status,
     },
   });
-  if (RunPace.of(task.id).isWaiting && !toldOf.has(task.id)) {
+  const until = waitsFor(task);
+  if (until && !toldOf.has(task.id)) {
     toldOf.add(task.id);
     void notificationService.dispatch(['desktop'], {
       title: 'Schedule is waiting for you',
-      body: `"${name}" doesn't start again until you have answered its last run. Open the Inbox.`,
+      body: `"${name}" doesn't start again until you have ${until}`,
       level: 'warning',
     });
   }
   return true;
+}
+
+/** What somebody has to do before the run can end. */
+function waitsFor({ id, name, isHeld }: Task): string | undefined {
+  if (RunPace.of(id).isWaiting) return 'answered its last run. Open the Inbox.';
+  return isHeld ? `resumed or cancelled the task "${name}", which is paused.` : undefined;
 }
 
 const sourceOf = ({ id }: Schedule) => triggerSource('scheduler', id);
