@@ -51,8 +51,14 @@ function resultOf(
   const numbers = sources.map(numberOf).filter(Number.isFinite);
   const result = numbers.length === 0 ? 0 : OPERATIONS[operation]?.(numbers);
   if (result === undefined || !Number.isFinite(result)) return null;
-  return precision == null ? result : roundedTo(result, clampInteger(precision, 0, 10));
+  return precision == null
+    ? withoutNoise(result)
+    : roundedTo(result, clampInteger(precision, 0, 10));
 }
+
+/** 0.1 and 0.2 make 0.3, and no 0.30000000000000004. */
+const withoutNoise = (number: number): number =>
+  Number.isInteger(number) ? number : Number(number.toPrecision(15));
 
 /** Each calculation behind those that it reads from. In a circle, the list decides. */
 export function inDependencyOrder(calculations: readonly FormCalculation[]): FormCalculation[] {

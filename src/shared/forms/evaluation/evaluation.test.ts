@@ -15,6 +15,7 @@ const sources = [field('a'), field('b'), field('absent'), field('result')];
 describe('calculations', () => {
   it.each<[FormCalculation['operation'], unknown, unknown, unknown, number?]>([
     ['sum', 10, '', 10],
+    ['sum', 0.1, 0.2, 0.3],
     ['average', 10, '', 5],
     ['product', 'x', {}, null],
     ['sum', [{ amount: 10 }, { amount: 90 }], 5, null],
