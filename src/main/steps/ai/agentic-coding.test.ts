@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
+import { messageOf } from '#shared/errors';
 import { sampleStep } from '#shared/workflow/samples';
 
 import {
@@ -25,12 +26,16 @@ afterAll(() => server.stop());
 beforeEach(() => void (server.script.length = 0));
 
 /** Runs the step in a workspace with a repository, while the model writes one file and finishes. */
-async function code(inputs: Record<string, unknown>, input: unknown = {}) {
+async function code(
+  inputs: Record<string, unknown>,
+  input: unknown = {},
+  more: readonly object[] = [],
+) {
   const workspaceDir = join(folder, 'workspace');
   mkdirSync(join(workspaceDir, 'repo/.git'), { recursive: true });
   const write = { action: 'write_file', path: 'a.txt', contents: `${Math.random()}` };
   const finish = { action: 'finish', summary: 'Wrote a.txt' };
-  server.script.push(...[write, finish, finish].map((action) => JSON.stringify(action)));
+  server.script.push(...[write, ...more, finish, finish].map((action) => JSON.stringify(action)));
   const sample = sampleContext({ totalEdits: 2 }, { prompt: 'The prompt' });
   const context = {
     ...sample,
@@ -39,8 +44,8 @@ async function code(inputs: Record<string, unknown>, input: unknown = {}) {
     task: { ...sample.task, input },
   };
   const step = sampleStep('Code', 'AGENTIC_CODING', inputs, { outputs: { resultKey: 'review' } });
-  await handler.execute(step, context);
-  return { results: context.bag.results, lines: sample.lines };
+  const failure = await Promise.resolve(handler.execute(step, context)).catch(messageOf);
+  return { results: context.bag.results, lines: sample.lines, failure };
 }
 
 test('works in the repository, and publishes what was done', async () => {
@@ -55,6 +60,14 @@ test('works in the repository, and publishes what was done', async () => {
   expect(lines).toContain('info: Using model override: other');
   expect(lines.join('\n')).toMatch(/resolved to repository: .*repo\n/);
   expect(lines.at(-1)).toBe('info: Agentic coding complete — 1 file change(s) over 2 step(s).');
+});
+
+test('tells what was done when a check stays red', async () => {
+  setAgenticPolicyForProvider('PV-OPENAI_COMPATIBLE', { commandPolicy: 'any' });
+  const check = { action: 'run_command', command: 'exit 3' };
+  const { failure, lines } = await code({ goal: 'Write', maxIterations: 3 }, {}, [check]);
+  expect(failure).toContain('its most recent command exited with code 3: exit 3');
+  expect(lines.join('\n')).toContain('What the agent says it has done -- Wrote a.txt');
 });
 
 test.each([

@@ -7,7 +7,7 @@ import type { StepContext } from '#shared/workflow/step-context';
 import { agentPermissionPolicy, stepPolicyRestriction } from '../../agents/guard/run-policy';
 import { logAgent } from '../../agents/log-agent';
 import { runAgenticCodingWithContinuation } from '../../agents/session/continuation';
-import { AgentStalledError } from '../../agents/session/errors';
+import { AgentStalledError, AgentVerificationError } from '../../agents/session/errors';
 import { answerWithChecks } from '../../agents/session/known-checks';
 import { truncateInline } from '../../step-kit/configuration-preview';
 import { stepResultKey } from '../../step-kit/result-keys';
@@ -83,6 +83,9 @@ export const handler: StepHandler = {
       recordAgenticMemory(context, goal, told.join('\n'), 'done');
       log.info(`Agentic coding complete — ${edits} file change(s) over ${iterations} step(s).`);
     } catch (error) {
+      if (error instanceof AgentVerificationError && error.summary) {
+        logAgent(context, 'warning', 'What the agent says it has done', error.summary);
+      }
       recordAgenticMemory(context, goal, `Agentic coding failed: ${messageOf(error)}`, 'error');
       // Another attempt would ask the same user the same question.
       const isEnded = error instanceof AgentStalledError && error.isEndedByUser;
