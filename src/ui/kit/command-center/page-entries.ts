@@ -35,6 +35,20 @@ const pages: readonly Page[] = [
     keywords: 'worker fleet pools capacity concurrency queue',
   },
   {
+    path: '/settings?tab=security',
+    label: 'Security',
+    description: 'What models, hosts and steps are allowed, and what was done',
+    icon: 'shield',
+    keywords: 'governance policy decisions audit trail',
+  },
+  {
+    path: '/settings?tab=backups',
+    label: 'Backups',
+    description: 'Restore points, and bundles to take along',
+    icon: 'history',
+    keywords: 'backup restore point export import bundle archive',
+  },
+  {
     path: '/settings?tab=general&setting=updates',
     label: 'Check for Updates',
     description: 'See whether there is a newer Orvane',
