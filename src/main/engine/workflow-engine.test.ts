@@ -435,6 +435,32 @@ test('a loop that was interrupted repeats no round', async () => {
   expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
 });
 
+test('a run that goes on decides conditions anew in rounds that had not come to them', async () => {
+  const lanes = [{ id: 'lane', label: '', kind: 'else' as const, steps: [step('book')] }];
+  const choice = step('choice', { type: 'CONDITION', branches: lanes });
+  saveWorkflow(sampleWorkflow([step('send'), choice], { id: 'called', name: 'Called' }));
+  const call = sampleStep('call', 'SUB_WORKFLOW', {
+    workflowId: 'called',
+    workflowVersion: '1.0.0',
+  });
+  const id = sampleTask([loop([call])]);
+  const book = vi.fn();
+  const script = {
+    each: (context: StepContext) => runLoop(context, ['a', 'b'], [call]),
+    call: (context: StepContext) =>
+      context.executeSubWorkflow?.({
+        ...call,
+        id: `call::iter${String(context.bag.results.__each_index)}`,
+      }),
+    book,
+  };
+  setScript({ ...script, send: () => book.mock.calls.length > 0 && fail('Broken')() });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript(script);
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(book).toHaveBeenCalledTimes(2);
+});
+
 test('the records of a round do not repeat the results from outside the loop', async () => {
   const id = sampleTask([step('list'), loop()]);
   setScript({

@@ -16,9 +16,12 @@ const stepOutlines = table('step_outlines', {
   stepName: text('NOT NULL'),
   stepType: text('NOT NULL').of<StepType>(),
   status: text('NOT NULL').of<StepStatus>(),
-  /** Steps that never ran an attempt have none. */
+  /** Of earlier versions, only steps that ran an attempt have one. */
   workflowStepId: text(),
 });
+
+const STEP_ID =
+  "coalesce(workflow_step_id, CASE WHEN json_valid(step_inputs) THEN step_inputs ->> '$.stepId' END)";
 
 export type StepOutline = RecordOf<typeof stepOutlines>;
 
@@ -38,7 +41,9 @@ const stepOutcomes = table('step_outcomes', {
 
 export type StepOutcome = RecordOf<typeof stepOutcomes>;
 
-export type PlannedStep = Pick<TaskStepRecord, 'id' | 'stepName' | 'stepType' | 'order'>;
+export type PlannedStep = Pick<TaskStepRecord, 'id' | 'stepName' | 'stepType' | 'order'> & {
+  readonly workflowStepId: string;
+};
 
 export type TaskStepPatch = Partial<Omit<TaskStepRecord, 'id' | 'taskId'>>;
 
@@ -68,9 +73,10 @@ export const taskStepRepo = {
   createAll(taskId: string, attempt: number, steps: readonly PlannedStep[]): void {
     getRawDb()
       .prepare(
-        `INSERT INTO task_steps (id, task_id, attempt, status, step_name, step_type, step_order)
+        `INSERT INTO task_steps
+           (id, task_id, attempt, status, step_name, step_type, step_order, workflow_step_id)
          SELECT value ->> 'id', ?, ?, 'PENDING', value ->> 'stepName', value ->> 'stepType',
-           value ->> 'order'
+           value ->> 'order', value ->> 'workflowStepId'
          FROM json_each(?)`,
       )
       .run(taskId, attempt, JSON.stringify(steps));
@@ -113,8 +119,7 @@ export const taskStepRepo = {
   outlines: (taskId: string, attempt: number): StepOutline[] =>
     getDb().read(
       stepOutlines,
-      `SELECT id, step_name, step_type, status,
-         CASE WHEN json_valid(step_inputs) THEN step_inputs ->> '$.stepId' END AS workflow_step_id
+      `SELECT id, step_name, step_type, status, ${STEP_ID} AS workflow_step_id
        FROM task_steps WHERE task_id = ? AND attempt = ? ORDER BY step_order, rowid`,
       taskId,
       attempt,
@@ -124,10 +129,10 @@ export const taskStepRepo = {
   resultsOf: (taskId: string, stepType: StepType): RecordOf<typeof stepResults>[] =>
     getDb().read(
       stepResults,
-      `SELECT step_inputs ->> '$.stepId' AS workflow_step_id, step_outputs FROM task_steps
+      `SELECT ${STEP_ID} AS workflow_step_id, step_outputs FROM task_steps
        WHERE task_id = ?1 AND step_type = ?2 AND status = 'SUCCEEDED'
          AND attempt = (SELECT max(attempt) FROM task_steps WHERE task_id = ?1)
-         AND json_valid(step_inputs) AND step_outputs IS NOT NULL`,
+         AND ${STEP_ID} IS NOT NULL AND step_outputs IS NOT NULL`,
       taskId,
       stepType,
     ),
@@ -198,6 +203,11 @@ export const taskStepRepo = {
       .map((row) => String(row['id'])),
 };
 
-function toStep({ stepOrder, runsOnce: _runsOnce, ...row }: TaskStepRow): TaskStepRecord {
+function toStep({
+  stepOrder,
+  runsOnce: _runsOnce,
+  workflowStepId: _stepId,
+  ...row
+}: TaskStepRow): TaskStepRecord {
   return { ...row, order: stepOrder };
 }

@@ -62,6 +62,8 @@ export const taskSteps = storedTable('task_steps', 'tasks', {
   stateSnapshot: text(),
   /** Whether it has begun something that must not happen twice, such as an order. */
   runsOnce: flag('NOT NULL DEFAULT 0'),
+  /** The id of its step, which in each round of a loop and in each call is another one. */
+  workflowStepId: text(),
 }).withIndexes({
   idx_task_steps_task_order: '(task_id, step_order)',
   idx_task_steps_task: '(task_id)',

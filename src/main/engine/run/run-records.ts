@@ -42,7 +42,13 @@ export class RunRecords {
       for (const step of list.toSorted((one, other) => one.order - other.order)) {
         const stepName = prefix + step.name;
         const id = Id.taskStep();
-        planned.push({ id, stepName, stepType: step.type, order: ++this.#order });
+        planned.push({
+          id,
+          stepName,
+          stepType: step.type,
+          order: ++this.#order,
+          workflowStepId: step.id,
+        });
         const earlier = restores ? this.#earlier?.take(step, stepName, anyOutcome) : undefined;
         if (earlier) restored.push({ id, earlierId: earlier.id });
         records.add(step, { id, status: earlier?.status ?? 'PENDING' });
@@ -66,7 +72,7 @@ export class RunRecords {
 /** The ended steps of an earlier attempt. Each serves once. */
 class EarlierSteps {
   readonly #byStepId = new Map<string, StepOutline[]>();
-  /** Control steps and skipped steps did not note the id of their step. */
+  /** In earlier versions, control steps and skipped steps did not note the id of their step. */
   readonly #byName = new Map<string, StepOutline[]>();
 
   constructor(steps: readonly StepOutline[]) {
