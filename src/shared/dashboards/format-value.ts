@@ -16,7 +16,9 @@ const BYTE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 export function formatValue(value: unknown, format?: ValueFormat | null): string {
   if (isBlank(value)) return NOTHING;
   const number = valueNumber(value);
-  if (Number.isNaN(number)) return valueText(value);
+  // "$1,200" says more than 1200.
+  const isWritten = typeof value === 'string' && !format && Number.isNaN(Number(value));
+  if (Number.isNaN(number) || isWritten) return valueText(value);
   return `${format?.prefix ?? ''}${formatNumber(number, format ?? {})}${format?.suffix ?? ''}`;
 }
 

@@ -1,4 +1,4 @@
-import { inThousands, readGroupedNumber } from '#shared/text/grouped-number';
+import { readAmount } from '#shared/text/grouped-number';
 
 /** A flat record from any source: a row of a table, an answer of an API, an entry of a file. */
 export type DataRecord = Readonly<Record<string, unknown>>;
@@ -46,9 +46,8 @@ export function valueNumber(value: unknown): number {
 
 function textNumber(text: string): number {
   const number = text ? Number(text) : Number.NaN;
-  // Without a comma, "10.100.200.100" is an address in a network.
-  if (!Number.isNaN(number) || !text.includes(',')) return number;
-  return readGroupedNumber(text) ?? inThousands(text) ?? number;
+  // "10.100.200.100" is an address in a network.
+  return Number.isNaN(number) && !/^[\d.]*$/.test(text) ? (readAmount(text) ?? number) : number;
 }
 
 /** A record of these fields. Any name can be one, because none of them is assigned. */

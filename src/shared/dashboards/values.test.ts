@@ -56,6 +56,7 @@ test.each<[unknown, ValueFormat | undefined, string]>([
   ['', undefined, '—'],
   ['n/a', { type: 'currency' }, 'n/a'],
   ['1,234', undefined, '1,234'],
+  ['$1,200', undefined, '$1,200'],
   [4.4567, undefined, '4.46'],
   [4, {}, '4'],
   ['950,00', { decimals: 1 }, '950.0'],

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { readGroupedNumber } from './grouped-number';
+import { readAmount, readGroupedNumber } from './grouped-number';
 
 it.each([
   ['1,200.00', 1200],
@@ -13,3 +13,18 @@ it.each([
   ['1200', undefined],
   ['1,20.00', undefined],
 ])('"%s" is %s', (text, number) => expect(readGroupedNumber(text)).toBe(number));
+
+it.each([
+  ['$1,200.00', 1200],
+  ['-€ 5', -5],
+  ['€-1.200,50', -1200.5],
+  ['1 200,50 €', 1200.5],
+  ['1\u202f234\u202f567', 1234567],
+  ['12.5%', 12.5],
+  ['7,5', 7.5],
+  ['1,200', 1200],
+  ['030 123 456', undefined],
+  ['5 items', undefined],
+  ['--5', undefined],
+  ['$', undefined],
+])('the amount "%s" is %s', (text, number) => expect(readAmount(text)).toBe(number));

@@ -26,3 +26,15 @@ export function readGroupedNumber(text: string): number | undefined {
   const [number, other] = WAYS.map((read) => read(written)).filter((read) => read !== undefined);
   return other === undefined ? number : undefined;
 }
+
+const AMOUNT =
+  /^([-+]?)(?:\p{Sc}\s*)?([-+]?\d[\d.,]*|[-+]?[1-9]\d{0,2}(?:\s\d{3})+(?:[.,]\d+)?)(?:\s*[\p{Sc}%])?$/u;
+
+/** The number in "$1,200.00", "-€ 5", "1 200,50 €" or "12.5%", as sheets write them, or undefined. */
+export function readAmount(text: string): number | undefined {
+  const [, sign = '', digits = ''] = AMOUNT.exec(text.trim()) ?? [];
+  const written = sign + digits.replace(/\s/g, '');
+  if (!digits || /^[-+]{2}/.test(written)) return undefined;
+  const number = Number(written);
+  return Number.isNaN(number) ? (readGroupedNumber(written) ?? inThousands(written)) : number;
+}

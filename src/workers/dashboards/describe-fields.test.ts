@@ -13,6 +13,7 @@ test.each([
   ['12.50', 'number'],
   ['1,234.50', 'number'],
   ['1,200', 'number'],
+  ['€ 5', 'number'],
   ['31.01.2027', 'date'],
   ['Marathon 5', 'string'],
   ['1-5', 'string'],

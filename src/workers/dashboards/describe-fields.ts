@@ -35,7 +35,7 @@ function typeOf(value: unknown): FieldType {
   if (Array.isArray(value)) return 'array';
   if (typeof value === 'object' && value !== null) return 'object';
   if (typeof value !== 'string') return 'string';
-  // Databases give exact decimals, such as sums of money, as texts, and sheets "1,234.50".
-  if (/^-?\d[\d.,]*[.,]\d+$/.test(value) && calculateAggregation([value]) !== null) return 'number';
+  // Databases give exact decimals, such as sums of money, as texts, and sheets "$1,234.50".
+  if (/[.,]\d|[\p{Sc}%]/u.test(value) && calculateAggregation([value]) !== null) return 'number';
   return DATE_START.test(value) && toDate(value) ? 'date' : 'string';
 }
