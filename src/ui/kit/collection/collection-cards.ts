@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 
 import { IconButtonComponent } from '../icon/icon-button';
+import { isEditableTarget } from '../keyboard/undo-redo';
 import { CardsDirective } from '../list/cards';
 import { drawInParts } from '../list/draw-in-parts';
 import { ContextMenuComponent, type MenuPoint } from '../menu/context-menu';
@@ -36,6 +37,7 @@ const AT_ONCE = 6;
             role="group"
             tabindex="0"
             [attr.aria-label]="list().options.nameOf(record)"
+            (click)="onClick($event, record)"
             (keydown)="onKey($event, record)"
             (focusin)="list().place.set(list().options.identify(record))"
             (pointerenter)="actions().preload?.()"
@@ -134,6 +136,12 @@ export class CollectionCardsComponent<Item> {
     }
     this.drawnCount.set(index + 1);
     afterNextRender(focus, { injector: this.injector });
+  }
+
+  /** All of a card opens its record, except for its controls and what somebody marks to copy it. */
+  protected onClick({ target }: Event, record: Item): void {
+    const isMarking = getSelection()?.isCollapsed === false;
+    if (!isMarking && !isEditableTarget(target)) void this.actions().open(record);
   }
 
   protected onKey(event: KeyboardEvent, record: Item): void {

@@ -53,6 +53,14 @@ describe('qx-collection', () => {
     expect(view.records()).toHaveLength(59);
   });
 
+  it('opens a card wherever it is clicked, except on its controls', async () => {
+    const { store } = await draw('grid');
+    document.querySelector<HTMLElement>('[aria-label="Actions for Book 4"]')?.click();
+    expect(store.opened()).toBe('');
+    document.querySelectorAll<HTMLElement>('.qx-card')[3]?.click();
+    expect(store.opened()).toBe('Book 4');
+  });
+
   it('keeps the focus at a card whose button goes, and brings nobody back', async () => {
     const { settle, store, focused } = await draw('grid');
     const read = (at: number) => document.querySelectorAll<HTMLElement>('.qx-card button')[at];

@@ -2,6 +2,7 @@ import { keyOf } from './keyboard-scope';
 
 const editable = [
   'input',
+  'label',
   'textarea',
   'button',
   'a',
