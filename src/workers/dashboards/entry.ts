@@ -7,6 +7,7 @@ import { runThread } from '../runtime/run-thread';
 import { describeFields } from './describe-fields';
 import { fittingTexts } from './fitting-texts';
 import { expectQuery, firstOwnRecords, queryOwnRecords } from './own-records';
+import { withPlainDays } from './plain-days';
 import { recordsIn } from './records-in';
 
 runThread<DashboardCalls>({
@@ -19,9 +20,9 @@ runThread<DashboardCalls>({
     const result =
       data.kind === 'table'
         ? queryOwnRecords(data, query, widgetType)
-        : executeQueryPipeline(recordsIn(data), query, widgetType);
+        : executeQueryPipeline(withPlainDays(recordsIn(data)), query, widgetType);
     return result.type === 'records' ? { ...result, rows: fittingTexts(result.rows) } : result;
   },
   describe: ({ data }) =>
-    describeFields(data.kind === 'table' ? firstOwnRecords(data) : recordsIn(data)),
+    describeFields(data.kind === 'table' ? firstOwnRecords(data) : withPlainDays(recordsIn(data))),
 });
