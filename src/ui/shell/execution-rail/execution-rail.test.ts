@@ -95,6 +95,8 @@ it('ends one run by a double click, not the one that takes its place too', async
 });
 
 it('stands still while a run waits, and explains a step to whoever stays on it', async () => {
+  const shown = vi.fn();
+  Element.prototype.scrollIntoView = shown;
   const bridge = installFakeBridge();
   onTestFinished(() => bridge.remove());
   bridge.answer('task:list', () => [task('run', 'PAUSED')]);
@@ -106,6 +108,7 @@ it('stands still while a run waits, and explains a step to whoever stays on it',
   const step = () => element.querySelector('.steps button');
   await vi.waitFor(() => expect(step()).not.toBeNull());
   expect(element.querySelector('qx-loader')).toBeNull();
+  await vi.waitFor(() => expect(shown.mock.contexts).toContain(step()));
 
   const isExplained = () => element.querySelector('[role=tooltip]') !== null;
   step()?.dispatchEvent(new PointerEvent('pointerenter'));
