@@ -228,7 +228,8 @@ export const tours: readonly TourDefinition[] = [
       {
         id: 'create',
         title: 'Make your own',
-        description: 'Describe the app to an agent, or start from a template.',
+        description:
+          'Put its form together yourself, or press Generate beside it, and an agent drafts it from your words.',
         route: '/apps',
         targetSelector: at('apps-create'),
       },

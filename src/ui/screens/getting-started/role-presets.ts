@@ -11,8 +11,12 @@ interface RolePreset {
   readonly workflowIds: readonly string[];
 }
 
-/** It runs at once, without an agent, a key or a connector. */
-const workflowIds = ['seed-wf-profile-site'];
+/** They run at once, without an agent, a key or a connector. */
+const STARTERS = {
+  data: ['seed-wf-convert-studio'],
+  letters: ['seed-wf-signature-studio'],
+  site: ['seed-wf-profile-site'],
+};
 
 /** What each role begins with. */
 export const OnboardingRolePresets: readonly RolePreset[] = [
@@ -29,21 +33,21 @@ export const OnboardingRolePresets: readonly RolePreset[] = [
     label: 'Operations',
     description: 'See how external records become a consistent operational report.',
     icon: 'bolt',
-    workflowIds,
+    workflowIds: STARTERS.data,
   },
   {
     id: 'support',
     label: 'Customer support',
     description: 'Learn the workflow builder through a clear data-to-report example.',
     icon: 'message',
-    workflowIds,
+    workflowIds: STARTERS.letters,
   },
   {
     id: 'marketing',
     label: 'Marketing',
     description: 'Transform connected data into a polished, reusable report.',
     icon: 'globe',
-    workflowIds,
+    workflowIds: STARTERS.site,
   },
   {
     id: 'finance',
@@ -51,13 +55,13 @@ export const OnboardingRolePresets: readonly RolePreset[] = [
     description:
       'Review a traceable external-data workflow before adapting it to governed sources.',
     icon: 'analytics',
-    workflowIds,
+    workflowIds: STARTERS.data,
   },
   {
     id: 'personal',
     label: 'Personal productivity',
     description: 'Explore an easy, credential-free workflow from input to visible result.',
     icon: 'user',
-    workflowIds,
+    workflowIds: STARTERS.site,
   },
 ];
