@@ -19,6 +19,7 @@ const MOST_LABELS = 10;
       >
         <div class="bar">
           @if (bucket.total > 0) {
+            <small>{{ bucket.total }}</small>
             <div
               class="other"
               [style.height.%]="
@@ -60,10 +61,21 @@ const MOST_LABELS = 10;
       flex-direction: column;
       justify-content: end;
       min-height: 0;
+      padding-top: 1.125rem;
       border-bottom: 1px solid var(--qx-border-strong);
     }
 
+    small {
+      flex: none;
+      color: var(--qx-text-muted);
+      font-size: var(--qx-type-micro);
+      font-variant-numeric: tabular-nums;
+      line-height: 1.125rem;
+      text-align: center;
+    }
+
     .bar div {
+      flex: none;
       width: min(72%, 2.25rem);
       margin: 0 auto;
     }
