@@ -1,4 +1,5 @@
-import type { WidgetDisplayOptions } from '#shared/dashboards/definition';
+import type { TableColumn, WidgetDisplayOptions } from '#shared/dashboards/definition';
+import type { RecordsResult } from '#shared/dashboards/query-result';
 import {
   type DataRecord,
   recordFieldValue,
@@ -10,6 +11,16 @@ import { sortRecords } from '#shared/dashboards/sort-records';
 export interface TableSort {
   readonly key: string;
   readonly direction: 'asc' | 'desc';
+}
+
+/** All fields of the records. Numbers stand below each other. */
+export function automaticColumns(records: RecordsResult | undefined): TableColumn[] {
+  const { columns = [], rows = [] } = records ?? {};
+  const holdsNumbers = (key: string) => {
+    const values = rows.map((row) => row[key]).filter((value) => value != null && value !== '');
+    return values.length > 0 && values.every((value) => typeof value === 'number');
+  };
+  return columns.map((key) => ({ key, align: holdsNumbers(key) ? 'right' : 'left' }));
 }
 
 /** A column sorts up, then down, then no more. */

@@ -21,7 +21,14 @@ import { actionsOf, buttonLook } from '../actions-of';
 import { DataDownload } from '../data-download';
 import { WidgetView } from '../widget-view';
 import { cellAvatar, cellBadge, cellText, columnWidth } from './table-cells';
-import { type TableSort, findRows, nextSort, percentOf, ratioColumns } from './table-rows';
+import {
+  type TableSort,
+  automaticColumns,
+  findRows,
+  nextSort,
+  percentOf,
+  ratioColumns,
+} from './table-rows';
 
 const PAGE_SIZE = 15;
 const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
@@ -100,7 +107,7 @@ export class TableWidgetComponent extends WidgetView {
     const { tableColumns, valueFormatting } = this.widget().displayOptions;
     const configured = recordsOf(tableColumns);
     const columns: readonly TableColumn[] =
-      configured.length > 0 ? configured : (this.records()?.columns ?? []).map((key) => ({ key }));
+      configured.length > 0 ? configured : automaticColumns(this.records());
     if (columns.length === 0) return [];
     const shown = new Set(columns.map(({ actionConfig }) => actionConfig?.id));
     const buttons = actionsOf(this.widget())
