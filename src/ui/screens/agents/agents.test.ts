@@ -131,6 +131,15 @@ describe('qx-agents', () => {
     );
   });
 
+  it('says beside the button why a local agent is not saved: its models are a long list', async () => {
+    agents = [agentRecord({ providerName: 'OLLAMA', apiKeyHeader: null, models: ['llama3.1'] })];
+    const { click } = await open('a');
+    await click('Update Agent');
+    expect(document.querySelector('.qx-dialog-footer')?.textContent).toContain(
+      'Still required: llama3.1',
+    );
+  });
+
   it('shows the default policy to those who looked for it among the settings', async () => {
     const { page } = await open(undefined, { setting: 'agenticPolicy' });
     await vi.waitFor(() =>

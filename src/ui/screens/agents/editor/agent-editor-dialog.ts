@@ -95,6 +95,12 @@ export class AgentEditorDialogComponent {
     return this.draft.isNew() ? 'Save Agent' : 'Update Agent';
   });
 
+  /** The list of local models is long: what they still need stands beside the button, in sight. */
+  protected readonly problem = computed(() => {
+    const open = this.draft.agentType() === 'local' && this.draft.fieldErrors().modelClassification;
+    return this.draft.error() || open || '';
+  });
+
   constructor() {
     // Wherever the focus is in the dialog, also on its bare ground.
     inject(DialogRef).keydownEvents.subscribe((event) => this.onKey(event));

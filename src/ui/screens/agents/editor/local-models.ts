@@ -1,6 +1,5 @@
 import { Component, inject } from '@angular/core';
 
-import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { OllamaSetupPanelComponent } from '../../getting-started/local-models/ollama-setup-panel';
 import { AgentDraft } from './agent-draft';
 import { DraftModels } from './draft-models';
@@ -8,7 +7,7 @@ import { DraftModels } from './draft-models';
 /** The models of the local runtime, which is what the agent has. */
 @Component({
   selector: 'qx-local-models',
-  imports: [FieldErrorComponent, OllamaSetupPanelComponent],
+  imports: [OllamaSetupPanelComponent],
   template: `
     <div class="qx-field address">
       <label class="qx-label" for="local-url">Base URL</label>
@@ -33,7 +32,6 @@ import { DraftModels } from './draft-models';
       (classificationRequested)="models.onModelClassificationRequested($event)"
       (classify)="models.openClassifyDialog($event)"
     />
-    <qx-field-error [message]="draft.fieldErrors().modelClassification ?? ''" />
   `,
   styleUrl: './editor-tab.css',
   styles: `
