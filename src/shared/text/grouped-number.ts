@@ -27,13 +27,18 @@ export function readGroupedNumber(text: string): number | undefined {
   return other === undefined ? number : undefined;
 }
 
-const AMOUNT =
-  /^([-+]?)(?:\p{Sc}\s*)?([-+]?\d[\d.,]*|[-+]?[1-9]\d{0,2}(?:\s\d{3})+(?:[.,]\d+)?)(?:\s*[\p{Sc}%])?$/u;
+/** Signs such as "€" and "R$", and currencies that are written in letters. */
+const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|kr\.?|zł|Kč|Ft|lei|Rs\.?|CHF|EUR|USD|GBP|SAR|AED)`;
+const DIGITS = String.raw`[-+]?(?:\d[\d.,]*|[1-9]\d{0,2}(?:[\s'’]\d{3})+(?:[.,]\d+)?)`;
+const AMOUNT = new RegExp(
+  String.raw`^([-+]?)(?:${CURRENCY}\s*)?(${DIGITS})(?:\s*(?:${CURRENCY}|%))?$`,
+  'u',
+);
 
-/** The number in "$1,200.00", "-€ 5", "1 200,50 €" or "12.5%", as sheets write them, or undefined. */
+/** The number in "$1,200.00", "-€ 5", "1 200,50 kr" or "12.5%", as sheets write them, or undefined. */
 export function readAmount(text: string): number | undefined {
   const [, sign = '', digits = ''] = AMOUNT.exec(text.trim()) ?? [];
-  const written = sign + digits.replace(/\s/g, '');
+  const written = sign + digits.replace(/[\s'’]/g, '');
   if (!digits || /^[-+]{2}/.test(written)) return undefined;
   const number = Number(written);
   return Number.isNaN(number) ? (readGroupedNumber(written) ?? inThousands(written)) : number;

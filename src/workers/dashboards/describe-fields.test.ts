@@ -14,6 +14,8 @@ test.each([
   ['1,234.50', 'number'],
   ['1,200', 'number'],
   ['€ 5', 'number'],
+  ['12e4', 'string'],
+  ['10.100.200.100', 'string'],
   ['31.01.2027', 'date'],
   ['Marathon 5', 'string'],
   ['1-5', 'string'],

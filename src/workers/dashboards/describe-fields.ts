@@ -1,8 +1,8 @@
 import { toDate } from '#shared/dashboards/date-value';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import type { FieldType, SchemaField } from '#shared/dashboards/query-calls';
-import { calculateAggregation } from '#shared/dashboards/metrics';
-import type { DataRecord } from '#shared/dashboards/record-value';
+import { type DataRecord, valueNumber } from '#shared/dashboards/record-value';
+import { readAmount } from '#shared/text/grouped-number';
 
 const RECORDS_LOOKED_AT = 5;
 const LONGEST_SAMPLE = 500;
@@ -36,6 +36,7 @@ function typeOf(value: unknown): FieldType {
   if (typeof value === 'object' && value !== null) return 'object';
   if (typeof value !== 'string') return 'string';
   // Databases give exact decimals, such as sums of money, as texts, and sheets "$1,234.50".
-  if (/[.,]\d|[\p{Sc}%]/u.test(value) && calculateAggregation([value]) !== null) return 'number';
+  const isAmount = /\D/.test(value) && readAmount(value) !== undefined;
+  if (isAmount && !Number.isNaN(valueNumber(value))) return 'number';
   return DATE_START.test(value) && toDate(value) ? 'date' : 'string';
 }
