@@ -51,9 +51,9 @@ export function describeGeneratedSkill(title: string, body: string): string {
     .split('\n')
     .map((each) =>
       each
+        .replaceAll('**', '')
         .replace(/^[#>*\-\s]+/, '')
         .replace(/^when to use:?/i, '')
-        .replace(/^[*\s]+/, '')
         .trim(),
     )
     .find((each) => each.length > ENOUGH_TO_SAY && each !== title.trim());
