@@ -114,7 +114,8 @@ export async function askModel(
     },
   });
 
-  const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause' });
+  const onDelay = (reason: string) => agentActivity.emit(scopeId, { type: 'delay', reason });
+  const gateway = createAiGateway(providers, { signal, rateLimitMode: 'pause', onDelay });
   const ask = async (conversation: readonly AiChatMessage[], images?: readonly Attachment[]) => {
     const onProgress = showAnswer(scopeId, tools.length > 0);
     const send = (sent: readonly AiChatMessage[]) => gateway.chat(sent, images, onProgress);

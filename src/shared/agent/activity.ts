@@ -12,6 +12,8 @@ export type AgentNews =
       /** How many characters this turn has brought so far. */
       readonly chars: number;
     }
+  /** Why nothing comes for a while. Empty once the model is asked again. */
+  | { readonly type: 'delay'; readonly reason: string }
   /** The model chose an action. */
   | {
       readonly type: 'step';

@@ -17,6 +17,8 @@ export interface LiveAgentRun {
   readonly modelText: string;
   /** How long that is: the text may have lost its beginning. */
   readonly modelChars: number;
+  /** Why nothing comes for a while, if so. */
+  readonly delay: string;
   readonly lastEventAt: number;
 }
 
@@ -50,6 +52,7 @@ export const EMPTY_RUN: LiveAgentRun = {
   turnStartedAt: 0,
   modelText: '',
   modelChars: 0,
+  delay: '',
   lastEventAt: 0,
 };
 
@@ -75,6 +78,8 @@ function changeBy(event: AgentActivityEvent, run: LiveAgentRun, at: number): Par
         modelChars: Math.max(event.chars, modelText.length),
       };
     }
+    case 'delay':
+      return { delay: event.reason };
     case 'step': {
       const { id, turn, action, title, thought } = event;
       const step = { id, kind: 'step', at, turn, action, title, thought } as const;

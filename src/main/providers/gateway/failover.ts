@@ -1,23 +1,17 @@
 import { isWorkerTimeoutError, parseRetryAfterMs } from '#shared/ai/failure-class';
 import { describeMissingModel } from '#shared/ai/provider-failure';
-import { serviceName } from '#shared/ai/provider-label';
+import { providerLabel, serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { IPC_EVENTS } from '#shared/channels';
 import { ENGINE_DEFAULTS } from '#shared/engine-defaults';
 import { messageOf } from '#shared/errors';
-import { startOf } from '#shared/text/start-of';
 import { WORKER_CALL_CANCELLED } from '#shared/worker-protocol';
 
 import { cancellableSleep } from '../../core/cancellable-sleep';
 import { eventBus } from '../../core/event-bus';
 import { createLogger } from '../../core/logger';
 import { countRateLimit } from './ai-metrics';
-import {
-  chainFailure,
-  classifyFailure,
-  type ProviderAttemptFailure,
-  agentWithModel,
-} from './attempt-failure';
+import { chainFailure, classifyFailure, type ProviderAttemptFailure } from './attempt-failure';
 import { callProvider, type AiOperation, type AiRequest, type AnswerOf } from './provider-call';
 import { recordProviderError } from './provider-error-log';
 import {
@@ -150,7 +144,7 @@ async function askModel(
         const failure = noteFailure(provider, op, kind, message);
         return { failure, skipsProvider: next === 'next provider' };
       }
-      reason = `${agentWithModel(provider)} did not answer: ${startOf(message, 300)}`;
+      reason = `${providerLabel(provider)} (${model}) did not answer.`;
     }
     const waitMs = ENGINE_DEFAULTS.retryBackoffMs[attempt] ?? 30_000;
     options.onDelay?.(`${reason} Orvane asks again in ${formatWait(waitMs)}.`);

@@ -120,9 +120,7 @@ it('says why a draft takes longer', async () => {
   await vi.waitFor(() =>
     expect(told).toHaveBeenCalledWith(IPC_EVENTS.workflowDraftProgress, {
       operationId: 'one',
-      message: expect.stringMatching(
-        /^OPENAI \(llama3\.1:8b\) did not answer: .* asks again in 10s\.$/,
-      ),
+      message: 'OpenAI (llama3.1:8b) did not answer. Orvane asks again in 10s.',
     }),
   );
   left.abort();

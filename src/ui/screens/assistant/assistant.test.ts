@@ -150,9 +150,13 @@ describe('qx-assistant', () => {
     await ask('Why?');
     expect(field().value).toBe('');
     expect(conversation()).toContain('Thinking…');
+    const news = { scopeId: operationOf('Why?'), at: new Date().toISOString() };
+    bridge.tell('event:agent-activity', { ...news, type: 'delay', reason: 'Ollama is busy.' });
+    await settle();
+    expect(conversation()).toContain('Ollama is busy.');
+    bridge.tell('event:agent-activity', { ...news, type: 'delay', reason: '' });
     bridge.tell('event:agent-activity', {
-      scopeId: operationOf('Why?'),
-      at: new Date().toISOString(),
+      ...news,
       type: 'model_delta',
       turn: 1,
       chunk: 'Because of',
@@ -162,12 +166,27 @@ describe('qx-assistant', () => {
     const sessionId = chats[0]?.id ?? null;
     const earlier = { id: 'E', role: 'assistant', content: 'Earlier', createdAt: '2020' } as const;
     bridge.tell('event:assistant-message-stored', { ...earlier, sessionId, taskId: null });
-    await settle();
-    expect(conversation()).toContain('Because of');
+    await vi.waitFor(() => expect(conversation()).toContain('Because of'));
     answers.get('Why?')?.resolve('Because of the sea.');
     await vi.waitFor(() => expect(conversation()).toContain('tidy'));
     expect(conversation().match(/Why\?/g)).toHaveLength(1);
     expect(conversation().match(/Because of/g)).toHaveLength(1);
+  });
+
+  it('shows a new question to whoever was reading further up', async () => {
+    chats = [chat('one')];
+    store({ sessionId: 'one', content: 'Why?' });
+    const { page, ask, settle } = await open();
+    const scroller = page.querySelector<HTMLElement>('[aria-label=Conversation]')!;
+    Object.defineProperty(scroller, 'scrollHeight', { value: 5000 });
+    for (const top of [900, 500]) {
+      scroller.scrollTop = top;
+      scroller.dispatchEvent(new Event('scroll'));
+    }
+    await settle();
+    expect(page.querySelector('.latest')).not.toBeNull();
+    await ask('And then?');
+    expect(page.querySelector('.latest')).toBeNull();
   });
 
   it('sends a question with the files that were dropped just before, though they are still read', async () => {

@@ -77,8 +77,11 @@ export class ConversationComponent {
     const growth = new ResizeObserver(() => this.end().onMore());
     afterNextRender(() => growth.observe(this.messages().nativeElement));
     inject(DestroyRef).onDestroy(() => growth.disconnect());
+    // Whoever asks wants to see the answer, wherever they were reading.
+    const latest = computed(() => this.chat.exchanges().at(-1)?.key);
     effect(() => {
       this.chat.id();
+      latest();
       untracked(() => this.follow());
     });
   }

@@ -17,9 +17,10 @@ import { AnswerTextComponent } from './answer-text';
     @for (request of asked(); track request.id) {
       <qx-agent-request-card class="qx-card" [request]="request" />
     } @empty {
-      @if (!text() || stopping()) {
+      @if (!text() || stopping() || delay()) {
         <p role="status">
-          <qx-loader decorative [size]="14" />{{ stopping() ? 'Stopping…' : 'Thinking…' }}
+          <qx-loader decorative [size]="14" />
+          {{ stopping() ? 'Stopping…' : delay() || 'Thinking…' }}
         </p>
       }
     }
@@ -34,8 +35,15 @@ import { AnswerTextComponent } from './answer-text';
     p {
       display: flex;
       gap: var(--qx-space-2);
-      align-items: center;
+      align-items: start;
+      max-width: 75ch;
       color: var(--qx-text-muted);
+      overflow-wrap: anywhere;
+    }
+
+    qx-loader {
+      flex: none;
+      margin-top: 3px;
     }
   `,
 })
@@ -52,6 +60,7 @@ export class LiveAnswerComponent {
     const { modelText } = this.activity.forScope(this.operationId());
     return modelText && this.rejoined() ? `… ${modelText}` : modelText;
   });
+  protected readonly delay = computed(() => this.activity.forScope(this.operationId()).delay);
   protected readonly asked = computed(() => this.requests.forScopes([this.operationId()]));
 
   constructor() {
