@@ -30,7 +30,7 @@ const SHORT = { lines: 3, chars: 160 };
         <qx-attachment-tiles [attachments]="attachments" />
       }
       @if (text(); as text) {
-        <p class="text" [class.folded]="isLong() && !isOpen()">{{ text }}</p>
+        <p class="text" dir="auto" [class.folded]="isLong() && !isOpen()">{{ text }}</p>
         @if (isLong()) {
           <button type="button" class="more" (click)="isOpen.set(!isOpen())">
             {{ isOpen() ? 'Show less' : 'Show all' }}

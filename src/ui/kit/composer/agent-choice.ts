@@ -70,7 +70,7 @@ export type ProviderPreference = (provider: ProviderConfig) => boolean;
     }
 
     :host(.is-compact:not(.lacks-agent)) qx-provider-model-select {
-      max-width: 13rem;
+      max-width: 20rem;
     }
 
     /* The way to an agent has the room of what only an agent needs. The composer is the container. */

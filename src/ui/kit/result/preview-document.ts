@@ -5,11 +5,17 @@ import { renderMarkdown } from '../markdown/render-markdown';
 const CHARSET = '<meta charset="utf-8">';
 const VIEWPORT = '<meta name="viewport" content="width=device-width, initial-scale=1">';
 
+/** Scroll bars as around the frame. A page may bring its own. */
+const SCROLL_BARS =
+  '<style>::-webkit-scrollbar{width:11px;height:11px}::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:6px;background:#80808099 content-box}</style>';
+const EVERY_HEAD = VIEWPORT + SCROLL_BARS;
+
 const BASE_STYLE = `<style>
 *{box-sizing:border-box}
 html,body{margin:0;min-height:100%;background:#fff;color:#1f2328;font:14px/1.6 system-ui,sans-serif}
 body{padding:1.5rem}
 img,svg,video,canvas,iframe{max-width:100%;height:auto}
+body>svg:only-child{display:block;max-height:calc(100vh - 3rem);margin:auto}
 table{width:100%;border-collapse:collapse}
 pre,code{font-family:ui-monospace,monospace}
 </style>`;
@@ -40,7 +46,7 @@ tbody tr:last-child td{border-bottom:0}
 
 /** Markdown as a page that reads well. */
 export const markdownPage = (source: string): string =>
-  `<!doctype html><html lang="en"><head>${CHARSET}${READING_STYLE}</head><body>${renderMarkdown(source)}</body></html>`;
+  `<!doctype html><html lang="en"><head>${CHARSET}${SCROLL_BARS}${READING_STYLE}</head><body>${renderMarkdown(source)}</body></html>`;
 
 /**
  * Makes a whole page of whatever HTML there is. Its content policy comes with the response that
@@ -66,12 +72,12 @@ function wholePage(html: string): string {
 
   if (hasPage) {
     return HEAD.test(text)
-      ? insertAfter(HEAD, VIEWPORT)
-      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${VIEWPORT}</head>`);
+      ? insertAfter(HEAD, EVERY_HEAD)
+      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${EVERY_HEAD}</head>`);
   }
   const page = (content: string) => `<!doctype html><html lang="en">${content}</html>`;
-  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, VIEWPORT));
-  const head = `<head>${CHARSET}${VIEWPORT}${BASE_STYLE}</head>`;
+  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, EVERY_HEAD));
+  const head = `<head>${CHARSET}${EVERY_HEAD}${BASE_STYLE}</head>`;
   return page(/^<body[\s>]/i.test(text) ? head + text : `${head}<body>${text}</body>`);
 }
 

@@ -45,9 +45,12 @@ it.each([
   ],
   [
     '<!doctype html><html><head><title>a',
-    /^<!doctype html><html><head><meta name="viewport"[^>]*><title>a$/,
+    /^<!doctype html><html><head><meta name="viewport"[^>]*><style>.*<\/style><title>a$/,
   ],
-  ['<html lang="de"><body>a', /^<html lang="de"><head><meta name="viewport"[^>]*><\/head><body>a$/],
+  [
+    '<html lang="de"><body>a',
+    /^<html lang="de"><head><meta name="viewport"[^>]*><style>.*<\/style><\/head><body>a$/,
+  ],
 ])('makes a whole page of %j', (html, page) => {
   expect(buildPreviewDocument(html, { csp: 'header' })).toMatch(page);
 });

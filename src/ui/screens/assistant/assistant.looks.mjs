@@ -41,6 +41,18 @@ const PAGE = `Here is a page with the numbers.
 <h1>Build times</h1><div style="width:80%">Types</div><div style="width:25%">Bundle</div>
 \`\`\``;
 
+const OFFERS = `Tailspin is the cheapest up to 400 pieces.
+
+| Supplier | Country | Contact | Price per piece | Delivery time | Minimum order | Warranty | Remarks |
+| --- | --- | --- | --- | --- | --- | --- | --- |
+| Northwind Precision Components | Netherlands | sales@northwind-precision.example | €12.40 | 3 weeks | 500 | 24 months | Ships on pallets, needs a loading dock |
+| Tailspin | Poland | info@tailspin.example | €13.10 | 1 week | 50 | 36 months | |
+
+\`\`\`typescript
+export const cheapest = (offers: readonly Offer[], pieces: number): Offer | undefined => offers.filter(({ minimum }) => minimum <= pieces).toSorted((one, other) => one.price - other.price)[0];
+\`\`\``;
+const NOTES = '````markdown\n# Release notes\n\n- **Faster** start\n- New `export` command\n````';
+
 const message = (id, role, content, taskId = null) => ({
   id,
   role,
@@ -62,6 +74,30 @@ const LONG = Array.from({ length: 200 }, (_, index) =>
     index % 2 ? `${ANSWER}\n\n`.repeat(6) : `Question ${index / 2 + 1}`,
   ),
 );
+
+const BOOKING = {
+  id: 'A1',
+  kind: 'approval',
+  scopeId: 'O1',
+  surface: 'assistant',
+  context: '',
+  action: 'call_mcp_tool',
+  description: 'running "create_invoice", which changes data',
+  command: JSON.stringify(
+    { customer: 'Ada Lovelace', items: [{ text: 'Engine', price: 1200 }] },
+    null,
+    2,
+  ),
+  createdAt: ago(0),
+  expiresAt: null,
+};
+/** The last question waits for its answer. */
+const waiting = (rejoin) => ({
+  ...full,
+  'assistant:session:messages': () => TALK.slice(0, 3),
+  'assistant:turns': () => [{ operationId: 'O1', question: TALK[2] }],
+  'assistant:rejoin': rejoin,
+});
 
 const run = {
   id: 'T1',
@@ -143,6 +179,28 @@ export const looks = {
     answers: { ...full, 'assistant:session:messages': () => TALK.slice(0, 2) },
   },
   full: { answers: { ...full, 'assistant:session:messages': () => LONG } },
+  wide: {
+    answers: {
+      ...full,
+      'assistant:session:messages': () => [
+        message('W1', 'user', 'Compare the offers'),
+        message('W2', 'assistant', OFFERS),
+        message('W3', 'user', 'Write the notes'),
+        message('W4', 'assistant', NOTES),
+      ],
+    },
+  },
+  asks: {
+    answers: {
+      ...waiting(() => new Promise(() => undefined)),
+      'agent:pendingRequests': () => [BOOKING],
+    },
+  },
+  failed: {
+    answers: waiting(() => {
+      throw new Error('Ollama did not answer. Check that it is running, then ask again.');
+    }),
+  },
   run: {
     answers: {
       ...full,

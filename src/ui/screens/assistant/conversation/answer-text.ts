@@ -8,9 +8,18 @@ import { ToastService } from '../../../services/toast';
 /** What a model has written. */
 @Component({
   selector: 'qx-answer-text',
-  template: `<div class="qx-markdown" [innerHTML]="html()" (click)="onClick($event)"></div>`,
+  template: `<div
+    class="qx-markdown"
+    dir="auto"
+    [innerHTML]="html()"
+    (click)="onClick($event)"
+  ></div>`,
   styles: `
     :host {
+      --qx-markdown-width: none;
+      /* To the edge of the chat. */
+      --qx-markdown-table-width: min(100cqi, 50cqi + var(--chat-width) / 2);
+
       display: block;
       min-width: 0;
     }

@@ -112,6 +112,7 @@ const TEMPLATES: readonly PromptTemplate[] = [
       display: flex;
       flex-wrap: wrap;
       gap: var(--qx-space-2);
+      max-width: 34rem;
       margin-top: var(--qx-space-5);
     }
   `,
