@@ -6,6 +6,8 @@ import { tooltipPlace } from './tooltip-place';
 const DELAY = 450;
 /** After one tooltip, the next ones show at once for a while. */
 const WARM = 400;
+/** The title of a frame is its name for screen readers. It would lie over the page in it. */
+const WITH_TIP = '[title]:not([title=""], iframe)';
 
 /**
  * Draws the tooltips of the window: the `title` of whatever the pointer or the keyboard is at. The
@@ -86,7 +88,7 @@ export function showTooltips(): void {
 
   const onFocus = ({ target }: FocusEvent) => {
     const element = target instanceof HTMLElement && target.matches(':focus-visible') && target;
-    if (element && element !== owner && element.title) enter(element);
+    if (element && element !== owner && element.matches(WITH_TIP)) enter(element);
   };
 
   const listening = new AbortController();
@@ -106,8 +108,7 @@ export function showTooltips(): void {
 
 /** The nearest element with a title, within another one if that is given. */
 function titled(target: EventTarget | null, within?: HTMLElement): HTMLElement | undefined {
-  const element =
-    target instanceof Element ? target.closest<HTMLElement>('[title]:not([title=""])') : null;
+  const element = target instanceof Element ? target.closest<HTMLElement>(WITH_TIP) : null;
   return element && (!within || within.contains(element)) ? element : undefined;
 }
 
