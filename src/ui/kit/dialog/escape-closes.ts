@@ -3,7 +3,8 @@ import { inject, provideEnvironmentInitializer } from '@angular/core';
 
 /**
  * Escape leaves every dialog by its own "Close" or "Cancel", as long as nothing was entered there. So
- * a dialog that is at work, whose buttons rest, stays.
+ * a dialog that is at work, whose buttons rest, stays. Those with `data-asks-before-loss` are left with
+ * entries too: what they don't keep, they ask about.
  */
 export const escapeClosesDialogs = provideEnvironmentInitializer(() => {
   inject(Dialog).afterOpened.subscribe(watch);
@@ -14,7 +15,8 @@ function watch(dialog: DialogRef<unknown>): void {
   let isTouched = false;
   const touch = ({ target }: Event) => {
     // A search changes nothing.
-    isTouched ||= target instanceof Element && !target.closest('qx-search-field, [role=combobox]');
+    const harmless = 'qx-search-field, [role=combobox], [data-asks-before-loss] *';
+    isTouched ||= target instanceof Element && !target.closest(harmless);
   };
   element.addEventListener('input', touch, { capture: true });
   element.addEventListener('change', touch, { capture: true });

@@ -28,7 +28,12 @@ import { RunResultComponent } from './run-result';
     RunResultComponent,
   ],
   providers: [AppRunSessionService],
-  host: { class: 'qx-dialog', '[class.has-result]': 'hasResult', '[class.wide]': 'showsResult' },
+  host: {
+    class: 'qx-dialog',
+    'data-asks-before-loss': '',
+    '[class.has-result]': 'hasResult',
+    '[class.wide]': 'showsResult',
+  },
   templateUrl: './app-run-dialog.html',
   styleUrl: './app-run-dialog.css',
 })

@@ -25,7 +25,7 @@ const PATIENCE = 120_000;
   selector: 'qx-app-action-dialog',
   imports: [FormRuntimeComponent, IconButtonComponent, IconComponent, PageStateComponent],
   providers: [AppRunSessionService],
-  host: { class: 'qx-dialog' },
+  host: { class: 'qx-dialog', 'data-asks-before-loss': '' },
   template: `
     <header class="qx-dialog-header">
       <qx-icon name="apps" [size]="20" />

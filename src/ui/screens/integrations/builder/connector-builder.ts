@@ -40,7 +40,7 @@ import { SourcePanelComponent } from './source/source-panel';
     TriggerBlockComponent,
   ],
   providers: [ConnectorRelease, ManifestDrafting, ManifestEditing],
-  host: { class: 'qx-dialog' },
+  host: { class: 'qx-dialog', 'data-asks-before-loss': '' },
   templateUrl: './connector-builder.html',
   styleUrl: './connector-builder.css',
 })
