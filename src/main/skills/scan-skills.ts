@@ -19,7 +19,7 @@ export function scanSkills(workspaceRoot: string | null): SkillDetail[] {
   }
   return found
     .map((skill) => ({ ...skill, shadowed: (winners.get(skill.name) ?? skill.id) !== skill.id }))
-    .sort((one, other) => one.name.localeCompare(other.name));
+    .sort((one, other) => one.name.localeCompare(other.name, undefined, { numeric: true }));
 }
 
 /** The ids of the skills that are switched off. */

@@ -61,7 +61,7 @@ const SCROLL_STEP = 220;
           @if (chip.icon) {
             <qx-icon [name]="chip.icon" [size]="14" />
           }
-          {{ chip.label }}
+          <b [title]="chip.hint ? '' : chip.label">{{ chip.label }}</b>
           @if (chip.count !== undefined) {
             <span>{{ chip.count.toLocaleString() }}</span>
           }
@@ -106,15 +106,19 @@ const SCROLL_STEP = 220;
       max-width: 16rem;
       min-height: 1.75rem;
       padding: 0 0.7rem;
-      overflow: hidden;
       border: 1px solid var(--qx-border);
       border-radius: var(--qx-radius-round);
       background: none;
       color: var(--qx-text-muted);
       font-size: var(--qx-type-control);
-      text-overflow: ellipsis;
       white-space: nowrap;
       cursor: pointer;
+    }
+
+    b {
+      overflow: hidden;
+      font-weight: inherit;
+      text-overflow: ellipsis;
     }
 
     .row button:hover {
