@@ -1,5 +1,6 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
 
 import type { MarketplaceCategory, MarketplaceItemType } from '#shared/records/marketplace';
 
@@ -31,7 +32,7 @@ const FIRST_VERSION = '1.0.1';
  */
 @Component({
   selector: 'app-publish-to-marketplace-dialog',
-  imports: [IconButtonComponent, IconComponent, SelectComponent],
+  imports: [IconButtonComponent, IconComponent, RouterLink, SelectComponent],
   host: { class: 'qx-dialog' },
   templateUrl: './publish-dialog.html',
   styleUrl: './publish-dialog.css',
