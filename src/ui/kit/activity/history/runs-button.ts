@@ -22,8 +22,10 @@ import { type RunStats, runSummary } from './run-summary';
     {{ runs().runCount || 'None' }}
   </button>`,
   styles: `
+    /* Its sign makes no line higher. */
     :host {
       display: inline-flex;
+      vertical-align: top;
     }
 
     button {
