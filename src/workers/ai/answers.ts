@@ -81,10 +81,15 @@ export async function* readStream(
   if (isEmpty) throw unreadable(provider);
 }
 
-/** The data of server-sent events. A blank line ends each. */
+/**
+ * The data of server-sent events. A blank line ends each. Servers that know no streams answer with one
+ * JSON object, which is given as it is.
+ */
 async function* readEventData(response: Response): AsyncGenerator<string> {
   let data = '';
+  let whole = '';
   for await (const line of readLines(response)) {
+    if (whole || line.startsWith('{')) whole = withinLimit(`${whole}${line}\n`);
     if (line.startsWith('data:')) {
       const more = line.slice('data:'.length).trimStart();
       data = withinLimit(data ? `${data}\n${more}` : more);
@@ -94,6 +99,7 @@ async function* readEventData(response: Response): AsyncGenerator<string> {
     data = '';
   }
   yield data;
+  yield whole;
 }
 
 function assertNoError(provider: ResolvedProvider, answer: unknown): void {

@@ -82,6 +82,22 @@ it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', asy
   );
 });
 
+it.each([[[]], [['stream', 'stream_options']]])(
+  'takes a whole answer where a stream was wanted, with %j refused',
+  async (fields) => {
+    refused = fields;
+    const reply = { choices: [{ message: { content: 'Hello' }, finish_reason: 'stop' }] };
+    answer = JSON.stringify(reply, null, 2);
+    const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE', model: `m${fields}` } as const;
+    const chunks: string[] = [];
+    expect(await chat(openAi, [], { onChunk: (text) => void chunks.push(text) })).toMatchObject({
+      text: 'Hello',
+    });
+    expect(chunks.join('')).toBe('Hello');
+    refused = [];
+  },
+);
+
 it('gives a sign of life with each thought', async () => {
   const events = [{ reasoning_content: 'Hm' }, { reasoning_content: '…' }, { content: 'Yes' }];
   const sent = events.map((delta) => JSON.stringify({ choices: [{ delta }] }));

@@ -17,9 +17,9 @@ import { standardProtocol, type AnswerEnd, type ChatRules } from './standard-pro
 
 /**
  * Models that reason first know only a temperature of their own, and another name for the limit.
- * Strict servers refuse options that they do not know.
+ * Strict servers refuse options that they do not know, and some streams to unknown customers.
  */
-const REFUSABLE = ['temperature', 'stream_options'];
+const REFUSABLE = ['temperature', 'stream_options', 'stream'];
 
 /** Why a model stopped, in the words of many servers. All others mean a good end. */
 const ENDS = new Map<string, AnswerEnd>([
@@ -57,12 +57,16 @@ const chat: ChatRules = {
   }),
   stream: 'sse',
   readEvent: (event) => ({
-    text: contentAt(event, 'choices.0.delta.content') || textAt(event, 'choices.0.text'),
+    text: contentAt(event, `${placeOfText(event)}.content`) || textAt(event, 'choices.0.text'),
     ...(readByPath(event, 'usage') != null && { usage: usageOf(event) }),
     end: event === STREAM_DONE ? 'complete' : endOf(event),
     refusal: textAt(event, 'choices.0.delta.refusal'),
   }),
 };
+
+/** A server that knows no streams sends a whole message. Others repeat it beside each piece. */
+const placeOfText = (event: unknown): string =>
+  readByPath(event, 'choices.0.delta') ? 'choices.0.delta' : 'choices.0.message';
 
 function usageOf(reply: unknown) {
   return {
