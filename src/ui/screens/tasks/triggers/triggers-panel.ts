@@ -72,8 +72,6 @@ export class TriggersPanelComponent {
     // The cards show the id of a workflow whose name is not known.
     workflows.load().catch(() => undefined);
     await Promise.all([this.access.start(), this.view.refresh()]);
-    // Mailboxes need no public address.
-    if (this.store.webhooks().length > 0 && !this.access.isPublic()) this.access.isOpen.set(true);
     this.isStarting.set(false);
   }
 }

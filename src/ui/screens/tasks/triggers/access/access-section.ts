@@ -26,11 +26,13 @@ import { TunnelCardComponent } from './tunnel-card';
           <span class="address">{{ access.endpoint() }}</span>
         } @else if (access.info() === null) {
           <!-- Not known yet. -->
-        } @else if (access.isOpen() && hasWebhooks()) {
-          <span class="purpose">
+        } @else if (hasWebhooks()) {
+          <span [class.purpose]="access.isOpen()">
             Webhook URLs point at <code>localhost</code>, so no external service can reach them.
-            Existing triggers keep their configuration, but creating a new webhook trigger requires
-            active delivery. Mailboxes work without it.
+            @if (access.isOpen()) {
+              Existing triggers keep their configuration, but creating a new webhook trigger
+              requires active delivery. Mailboxes work without it.
+            }
           </span>
         } @else {
           <span

@@ -56,7 +56,7 @@ const GUIDES: Readonly<Record<EmailTriggerProvider, PasswordGuide>> = {
       @if (guide.warning; as warning) {
         <p class="qx-note qx-tone-warning"><qx-icon name="warning" [size]="14" />{{ warning }}</p>
       }
-      <div class="fields">
+      <div class="fields level">
         <div class="qx-field">
           <label class="qx-label" for="mailbox-address">Mailbox address</label>
           <input
