@@ -150,6 +150,7 @@ export const routes: Routes = [
   {
     path: 'workflows/notification-channels',
     title: 'Workflow Notification Channels',
+    canDeactivate: [askBeforeLoss],
     loadComponent: () =>
       import('../screens/workflows/notification-channels/workflow-notification-channels'),
   },

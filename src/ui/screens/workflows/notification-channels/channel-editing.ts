@@ -28,6 +28,8 @@ export class ChannelEditing {
   readonly saving = signal(false);
   readonly loadError = signal('');
   readonly drafts = signal(NO_CHANNELS);
+  /** The last save was refused: what is missing is marked. */
+  readonly isRefused = signal(false);
   /** As they were stored when the editing began. */
   private readonly known = signal(NO_CHANNELS);
   readonly isChanged = computed(() => this.drafts() !== this.known());
@@ -54,6 +56,7 @@ export class ChannelEditing {
   async save(): Promise<void> {
     if (!this.canSave()) return;
     const failure = checkChannels(this.drafts());
+    this.isRefused.set(failure !== undefined);
     if (failure) {
       this.toasts.error('Channel not saved', failure);
       return;

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { ToastService } from '../../../services/toast';
+import { UnsavedEdits } from '../../../services/unsaved-edits';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { windowProviders } from '../../../shell/window-providers';
 import {
@@ -13,6 +14,7 @@ import {
 } from './channel-drafts';
 import { ChannelEditing } from './channel-editing';
 import { checkChannels } from './check-channels';
+import WorkflowNotificationChannelsComponent from './workflow-notification-channels';
 
 const email = { ...newEmail(), name: 'Mail', host: 'h', username: 'u', from: 'f', to: 't' };
 const webhook = { ...newWebhook(), name: 'Hook', url: 'https://example.test/hook' };
@@ -70,6 +72,30 @@ it('saves nothing before the destinations have loaded', async () => {
   await editing.load();
   await editing.save();
   expect(bridge.payloadsOf('settings:update')).toHaveLength(1);
+  bridge.remove();
+});
+
+it('leads to what is missing, and loses nothing that was typed without a question', async () => {
+  const bridge = installFakeBridge();
+  bridge.answer('settings:get', () => ({ emailProviders: [], webhookProviders: [] }));
+  TestBed.configureTestingModule({ providers: windowProviders });
+  const fixture = TestBed.createComponent(WorkflowNotificationChannelsComponent);
+  const element: HTMLElement = fixture.nativeElement;
+  document.body.append(element);
+  const press = async (label: string) => {
+    const buttons = [...element.querySelectorAll('button')];
+    buttons.find(({ textContent }) => textContent.trim() === label)?.click();
+    await fixture.whenStable();
+  };
+  await fixture.whenStable();
+  const edits = TestBed.inject(UnsavedEdits);
+  expect(edits.mayGoTo('/home')).toBe(true);
+  await press('Add email');
+  await press('Save channels');
+  const missing = document.activeElement;
+  expect(missing).toHaveProperty('placeholder', 'smtp.example.com');
+  expect(edits.mayGoTo('/home')).toBeInstanceOf(Promise);
+  element.remove();
   bridge.remove();
 });
 

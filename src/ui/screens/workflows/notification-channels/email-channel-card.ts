@@ -4,6 +4,16 @@ import type { EmailDraft } from './channel-drafts';
 import { ChannelEditing } from './channel-editing';
 import { ChannelHeadingComponent } from './channel-heading';
 
+const FIELDS = [
+  { key: 'host', label: 'SMTP host', placeholder: 'smtp.example.com', type: 'text' },
+  { key: 'port', label: 'Port', placeholder: '587', type: 'number' },
+  { key: 'username', label: 'Username', placeholder: '', type: 'text' },
+  { key: 'password', label: 'Password', placeholder: 'Required', type: 'password' },
+  { key: 'from', label: 'From address', placeholder: 'orvane@example.com', type: 'email' },
+  { key: 'to', label: 'Default recipient', placeholder: 'team@example.com', type: 'email' },
+] as const;
+type FieldKey = (typeof FIELDS)[number]['key'];
+
 /** Edits a mailbox that notifications are sent with. */
 @Component({
   selector: 'qx-email-channel-card',
@@ -17,17 +27,16 @@ export class EmailChannelCardComponent {
 
   readonly email = input.required<EmailDraft>();
 
-  protected readonly fields = [
-    { key: 'host', label: 'SMTP host', placeholder: 'smtp.example.com', type: 'text' },
-    { key: 'port', label: 'Port', placeholder: '587', type: 'number' },
-    { key: 'username', label: 'Username', placeholder: '', type: 'text' },
-    { key: 'password', label: 'Password', placeholder: 'Required', type: 'password' },
-    { key: 'from', label: 'From address', placeholder: 'orvane@example.com', type: 'email' },
-    { key: 'to', label: 'Default recipient', placeholder: 'team@example.com', type: 'email' },
-  ] as const;
+  protected readonly fields = FIELDS;
 
-  protected setText(key: (typeof this.fields)[number]['key'], text: string): void {
+  protected setText(key: FieldKey, text: string): void {
     this.set({ [key]: text });
+  }
+
+  protected isMissing(key: FieldKey): boolean {
+    const email = this.email();
+    const isStored = key === 'password' && email.hasPassword;
+    return this.editing.isRefused() && email.enabled && !isStored && !email[key].trim();
   }
 
   focus(): void {

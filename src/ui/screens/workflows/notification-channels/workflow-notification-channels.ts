@@ -1,5 +1,6 @@
 import {
   Component,
+  ElementRef,
   Injector,
   type Signal,
   afterNextRender,
@@ -17,6 +18,7 @@ import { PageHeaderComponent } from '../../../kit/page/page-header';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { backLinkLabel, safeReturnUrl } from '../../../services/return-link';
 import { SettingsStore } from '../../../services/settings-store';
+import { holdEdits } from '../../../services/unsaved-edits';
 import { ChannelEditing } from './channel-editing';
 import { EmailChannelCardComponent } from './email-channel-card';
 import { WebhookChannelCardComponent } from './webhook-channel-card';
@@ -40,6 +42,7 @@ export default class WorkflowNotificationChannelsComponent {
   private readonly settings = inject(SettingsStore).settings;
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly emailCards = viewChildren(EmailChannelCardComponent);
   private readonly webhookCards = viewChildren(WebhookChannelCardComponent);
 
@@ -60,9 +63,20 @@ export default class WorkflowNotificationChannelsComponent {
   );
 
   constructor() {
-    useScreenKeys({ 'mod+s': () => void this.editing.save() });
+    useScreenKeys({ 'mod+s': () => void this.save() });
+    const unsaved = () =>
+      this.editing.isChanged() ? 'One of your notification channels' : undefined;
+    holdEdits({ unsaved: computed(unsaved) });
     escapeLeadsTo(() => (this.editing.isChanged() ? undefined : this.listAddress()));
     void this.editing.load();
+  }
+
+  protected async save(): Promise<void> {
+    await this.editing.save();
+    if (!this.editing.isRefused()) return;
+    afterNextRender(() => this.element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus(), {
+      injector: this.injector,
+    });
   }
 
   protected addEmail(): void {
