@@ -77,12 +77,16 @@ export default class SettingsComponent {
       const name = this.setting();
       if (name && this.state() === 'content') untracked(() => this.show(name));
     });
+    // What one tab had to say is over in the next, also for those who come from the search.
+    effect(() => {
+      this.activeTab();
+      untracked(() => this.status.clear());
+    });
     void this.reload();
   }
 
   protected selectTab(tab: SettingsTab): void {
     this.activeTab.set(tab);
-    this.status.clear();
     this.writeAddress({ tab, setting: null });
   }
 
