@@ -139,6 +139,8 @@ test('a run ends at the ceiling of the policy', () => {
   expect(() => authorize({ taskId: 'TK1' })).toThrow(
     'Cost governance blocked this AI call. Estimated cost $7.0000 exceeds the $4.0000 ceiling.',
   );
+  taskRepo.update('TK1', { completedAt: new Date().toISOString() });
+  costQualityService.releaseAuthorization(authorize({ taskId: 'TK1' }));
   costQualityService.releaseAuthorization(second);
   costQualityService.releaseAuthorization(authorize());
 });

@@ -187,8 +187,11 @@ function refusalOfRun(
   cost: number | null,
   usage: readonly CostUsageEvent[],
 ): Pick<CostDecision, 'outcome' | 'reason'> | undefined {
-  const startedAt = taskId && taskRepo.get(taskId)?.startedAt;
-  if (!startedAt || getSettings().governancePolicy.maxEstimatedCostUsd === null) return undefined;
+  const task = taskId ? taskRepo.get(taskId) : null;
+  // The chat about a task goes on after its run.
+  if (!task?.startedAt || task.completedAt) return undefined;
+  const { startedAt } = task;
+  if (getSettings().governancePolicy.maxEstimatedCostUsd === null) return undefined;
   const spent = usage
     .filter((event) => event.taskId === taskId && event.recordedAt >= startedAt)
     .map(({ estimatedCostUsd }) => estimatedCostUsd);
@@ -199,7 +202,7 @@ function refusalOfRun(
   const estimatedCostUsd = costs.includes(null) ? undefined : sumMoney(costs);
   const { outcome, reason } = policyService.evaluate({
     action: 'cost.run',
-    context: { taskId, estimatedCostUsd },
+    context: { taskId: task.id, estimatedCostUsd },
   });
   return outcome === 'deny' ? { outcome: 'denied', reason } : undefined;
 }
