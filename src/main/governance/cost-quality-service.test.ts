@@ -111,10 +111,10 @@ test('a call books what the provider has read, and a model on this computer is f
   costQualityService.updateConfiguration(configuration);
   costQualityService.recordAiCall(authorize({ inputTokens: 10 }), 0, 6_000_000);
   expect(() => authorize()).toThrow('would exceed its $5.00 monthly budget');
-  const local = { providerName: 'OLLAMA', model: 'llama', isOnThisComputer: true };
-  expect(() => authorize({ ...local, isOnThisComputer: false })).toThrow('No pricing rule');
+  const local = { providerName: 'OLLAMA', model: 'llama', isFree: true };
+  expect(() => authorize({ ...local, isFree: false })).toThrow('No pricing rule');
   costQualityService.recordAiCall(authorize({ ...local, inputTokens: 0 }), 1_000_000);
-  const namesake = { providerId: 'PV-local', isOnThisComputer: true };
+  const namesake = { providerId: 'PV-local', isFree: true };
   costQualityService.recordAiCall(authorize(namesake), 1_000_000);
   expect(costQualityService.status().budgets).toMatchObject([{ spentUsd: 6, state: 'exceeded' }]);
 });

@@ -96,12 +96,11 @@ export const costQualityService = {
     const { pricingRules, outputReservationTokens } = configuration;
     const attribution = attributeCall(call);
     // An agent in the cloud may have the same name, and its price is not that of this one.
-    const ownRules = call.isOnThisComputer
+    const ownRules = call.isFree
       ? pricingRules.filter(({ providerId }) => providerId === attribution.providerId)
       : pricingRules;
     const pricing =
-      findPricing(ownRules, attribution) ??
-      (call.isOnThisComputer ? freeOfCharge(attribution) : null);
+      findPricing(ownRules, attribution) ?? (call.isFree ? freeOfCharge(attribution) : null);
     const cost = estimateCost(pricing, inputTokens, outputReservationTokens);
     const ledger = ledgerOf(monthWindow(), usage);
     const { outcome, reason } =

@@ -86,7 +86,7 @@ export const isLocalRuntime = (provider: {
   readonly apiProtocol: ProviderApiProtocol;
 }): boolean => provider.providerName === 'OLLAMA' || provider.apiProtocol === 'OLLAMA_NATIVE';
 
-/** What such an agent is told stays on this machine, whatever program answers. It costs nothing. */
+/** What such an agent is told stays on this machine, whatever program answers. */
 export function isOnThisComputer({ baseUrl }: { readonly baseUrl?: string | null }): boolean {
   const host = URL.parse(baseUrl ?? '')?.hostname;
   return host !== undefined && isLoopbackHost(host);

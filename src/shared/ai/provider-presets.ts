@@ -1,4 +1,8 @@
-import { DEFAULT_BASE_URLS, DEFAULT_OLLAMA_BASE_URL } from '#shared/ai/provider-defaults';
+import {
+  DEFAULT_BASE_URLS,
+  DEFAULT_OLLAMA_BASE_URL,
+  isOnThisComputer,
+} from '#shared/ai/provider-defaults';
 import type { ProviderApiProtocol, ProviderName } from '#shared/providers';
 import type { ExtraHeader } from '#shared/records/provider';
 
@@ -213,3 +217,7 @@ export function presetOf({
     ) ?? ProviderPresets.find(({ id }) => id === presetIdForProviderName(providerName))
   );
 }
+
+/** Models on this computer cost nothing. The LiteLLM proxy asks services elsewhere, which do. */
+export const isFree = (provider: Parameters<typeof presetOf>[0]): boolean =>
+  isOnThisComputer(provider) && presetOf(provider)?.id !== 'litellm';

@@ -92,7 +92,7 @@ export interface PlannedAiCall {
   readonly operation: string;
   readonly inputTokens: number;
   /** A model on this computer costs nothing where no rule prices it. */
-  readonly isOnThisComputer?: boolean;
+  readonly isFree?: boolean;
 }
 
 /** Whom the cost of a call belongs to. */

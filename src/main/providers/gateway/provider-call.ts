@@ -1,7 +1,7 @@
 import { readUsageProgress } from '#shared/ai/chat';
 import { saysModelIsGone } from '#shared/ai/failure-class';
-import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import { serviceName } from '#shared/ai/provider-label';
+import { isFree } from '#shared/ai/provider-presets';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { messageOf } from '#shared/errors';
 import type { OperationOf, PayloadOf, ResultOf } from '#shared/worker-protocol';
@@ -55,7 +55,7 @@ export async function callProvider(
     model: model ?? '',
     operation: operationName(op),
     inputTokens: estimate,
-    isOnThisComputer: isOnThisComputer(provider),
+    isFree: isFree(provider),
   });
   const book = (outputTokens: number, inputTokens = estimate) => {
     try {
