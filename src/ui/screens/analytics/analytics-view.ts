@@ -28,6 +28,8 @@ export class AnalyticsView {
   readonly customFrom = signal('');
   readonly customTo = signal('');
 
+  /** Until the first tasks are there, no figure is known. */
+  readonly unread = computed(() => this.outcomes.loading() && !this.outcomes.loaded());
   readonly filtered = computed(() => this.outcomes.value().tasks);
   readonly stats = computed(() => statsOf(this.filtered(), this.outcomes.value().before));
   readonly dailyBuckets = computed(() => buildDailyBuckets(this.filtered(), this.period()));

@@ -98,17 +98,17 @@ export class InboxView {
     return this.filter() === 'all' || this.filter() === category;
   }
 
-  /** A quiet refresh keeps what is in view until the answers are there. */
+  /**
+   * A quiet refresh shows what the window knows already, as soon as the rest has its place: nothing
+   * moves under the pointer.
+   */
   async refresh({ quiet = false } = {}): Promise<void> {
     if (this.refreshing()) return;
     this.refreshing.set(true);
     if (!quiet) this.loading.set(true);
-    const loads = await Promise.allSettled([
-      this.tasks.load(),
-      this.loadWorkItems(),
-      this.loadElicitations(),
-      this.lifecycle.refresh(),
-    ]);
+    const own = [this.loadWorkItems(), this.loadElicitations()];
+    if (quiet) void Promise.allSettled(own).then(() => this.loading.set(false));
+    const loads = await Promise.allSettled([this.tasks.load(), this.lifecycle.refresh(), ...own]);
     this.partialFailure.set(loads.some(({ status }) => status === 'rejected'));
     this.loading.set(false);
     this.refreshing.set(false);

@@ -113,10 +113,7 @@ export default class InboxComponent {
       this.cameFrom = undefined;
       former.focus();
     });
-    // What the window knows already shows at once.
-    const quiet = this.view.counts().all > 0;
-    if (quiet) this.view.loading.set(false);
-    void this.view.refresh({ quiet });
+    void this.view.refresh({ quiet: this.view.counts().all > 0 });
   }
 
   protected selectFilter(category: InboxCategory): void {

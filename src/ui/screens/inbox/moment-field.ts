@@ -15,6 +15,7 @@ const FIRST_TIME = '09:00';
     <span class="qx-label" aria-hidden="true">{{ label() }}</span>
     <qx-date-picker [value]="day()" (valueChange)="choose($event, time())" />
     <qx-time-picker
+      placeholder="Time"
       [ariaLabel]="label() + ' time'"
       [disabled]="!day()"
       [value]="time()"

@@ -21,7 +21,7 @@ import { type RunAttempt, lastLog } from './run-attempts';
           </h3>
           <p>
             {{ run.startedAt ? (run.startedAt | moment) : 'Not started' }}
-            @if (run.completedAt) {
+            @if (run.completedAt && run.status !== 'RUNNING') {
               to {{ run.completedAt | moment: 'clock' }}
             }
           </p>
