@@ -1,6 +1,7 @@
 import { saysModelIsGone } from '#shared/ai/failure-class';
 import { isOnThisComputer } from '#shared/ai/provider-defaults';
 import { describeFetchError } from '#shared/ai/provider-failure';
+import { serviceName } from '#shared/ai/provider-label';
 import type { ProviderTestResult } from '#shared/records/provider';
 
 import { ProviderError, readJson } from '../answers';
@@ -22,7 +23,7 @@ export async function testModels(
   localRuntime?: string,
 ): Promise<ProviderTestResult> {
   const { provider, chosen, diagnostics, signal } = trial;
-  const name = localRuntime ?? provider.providerName;
+  const name = localRuntime ?? serviceName(provider);
   const { url, headers = {} } = rules.list(provider);
   const response = await providerFetch(provider, url, {
     headers: withProviderHeaders(provider, headers),
