@@ -42,6 +42,17 @@ test('draws pages within its limits', async () => {
   expect(await draw({ maxPages: 0, scale: 0.5 })).toMatchObject({ drawn: 1, width: 612 });
 });
 
+test('draws a photograph no larger than services take it', async () => {
+  const [width, height] = [600, 800];
+  const canvas = createCanvas(width, height);
+  const grains = canvas.getContext('2d').createImageData(width, height);
+  for (let at = 0; at < grains.data.length; at++) grains.data[at] = (at * 7919) % 251;
+  canvas.getContext('2d').putImageData(grains, 0, 0);
+  const photograph = { jpeg: await canvas.encode('jpeg'), width, height };
+  const { images } = await operations['pdf:render'](encode(pdfOf(['Text'], photograph)), context);
+  expect(images.map((image) => image.slice(0, 4))).toEqual(['iVBO', '/9j/']);
+});
+
 test('reads scans, page by page, one file at a time', { timeout: 60_000 }, async () => {
   const page = await operations['pdf:render'](encode(pdfOf(['Invoices of the year'])), context);
   const drawn = await loadImage(Buffer.from(page.images[0] ?? '', 'base64'));

@@ -28,7 +28,7 @@ const attachments = [
 afterEach(() => vi.restoreAllMocks());
 
 it('takes images as they are, and PDFs without text page by page', async () => {
-  const call = vi.spyOn(workerPool, 'call').mockResolvedValue({ images: ['one', 'two'] });
+  const call = vi.spyOn(workerPool, 'call').mockResolvedValue({ images: ['one', '/9j/two'] });
   call.mockRejectedValueOnce(new Error('Broken file'));
   const run = sampleContext({}, { attachments });
   const images = await collectVisionAttachments(run, 4);
@@ -36,7 +36,7 @@ it('takes images as they are, and PDFs without text page by page', async () => {
   expect(images.map(({ name, dataBase64 }) => [name, dataBase64])).toEqual([
     ['photo', 'photo data'],
     ['note p1.png', 'one'],
-    ['note p2.png', 'two'],
+    ['note p2.jpg', '/9j/two'],
   ]);
   expect(call).toHaveBeenLastCalledWith(
     'pdf',

@@ -23,7 +23,7 @@ export async function collectVisionAttachments(
     if (kind !== 'pdf' || hasText(attachment)) continue;
     try {
       const pages = await renderPages(dataBase64, maxPages, signal);
-      images.push(...pages.map((page, index) => pageImage(`${name} p${index + 1}.png`, page)));
+      images.push(...pages.map((page, index) => pageImage(`${name} p${index + 1}`, page)));
       log.info(`Rasterised ${pages.length} page(s) of "${name}" for vision reading.`);
     } catch (error) {
       if (signal.aborted) throw new WorkflowCancelledError();
@@ -49,6 +49,10 @@ async function renderPages(
   return images;
 }
 
+/** Pages with photographs come as JPEG, which begins with these letters. */
 function pageImage(name: string, dataBase64: string): PreparedAttachment {
-  return { name, mimeType: 'image/png', size: 0, kind: 'image', dataBase64 };
+  const [ending, mimeType] = dataBase64.startsWith('/9j/')
+    ? ['jpg', 'image/jpeg']
+    : ['png', 'image/png'];
+  return { name: `${name}.${ending}`, mimeType, size: 0, kind: 'image', dataBase64 };
 }

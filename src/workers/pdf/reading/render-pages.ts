@@ -5,6 +5,8 @@ import type { PagePicture } from './recognize-pages';
 
 /** Pages of drawings can be metres wide. They are drawn as large as memory easily holds. */
 const MOST_PIXELS = 50_000_000;
+/** A page with photographs can be larger than AI services take it, and is far smaller as JPEG. */
+const MOST_PNG_BYTES = 1_000_000;
 
 type Surface = Parameters<PDFPageProxy['render']>[0]['canvas'];
 
@@ -14,7 +16,7 @@ interface RenderOptions {
   readonly scale?: number;
 }
 
-/** The first pages of a PDF as PNG images in Base64. */
+/** The first pages of a PDF in Base64, as PNG images unless they hold photographs. */
 export function renderPdfToImages(
   dataBase64: string,
   { maxPages = 4, scale = 2 }: RenderOptions,
@@ -24,7 +26,7 @@ export function renderPdfToImages(
     const images: string[] = [];
     const count = Math.min(Math.trunc(Math.max(maxPages, 1)), 20, document.numPages);
     const numbers = Array.from({ length: count }, (_, index) => index + 1);
-    const pages = renderPages(document, numbers, Math.min(Math.max(scale, 1), 4));
+    const pages = renderPages(document, numbers, Math.min(Math.max(scale, 1), 4), MOST_PNG_BYTES);
     for await (const { picture } of pages) {
       signal?.throwIfAborted();
       images.push(picture.toString('base64'));
@@ -38,6 +40,7 @@ export async function* renderPages(
   document: PDFDocumentProxy,
   numbers: readonly number[],
   scale: number,
+  mostBytes = Infinity,
 ): AsyncGenerator<PagePicture> {
   const { createCanvas } = await import('@napi-rs/canvas');
   for (const number of numbers) {
@@ -49,7 +52,8 @@ export async function* renderPages(
     // The two kinds of canvas have the same members as far as drawing goes.
     const surface = canvas as unknown as Surface;
     await page.render({ canvas: surface, viewport }).promise;
-    yield { number, picture: await canvas.encode('png') };
+    const png = await canvas.encode('png');
+    yield { number, picture: png.length > mostBytes ? await canvas.encode('jpeg', 85) : png };
     page.cleanup();
   }
 }
