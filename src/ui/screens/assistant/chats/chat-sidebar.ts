@@ -3,6 +3,7 @@ import {
   type ElementRef,
   afterNextRender,
   computed,
+  effect,
   inject,
   Injector,
   output,
@@ -41,6 +42,7 @@ export class ChatSidebarComponent {
   /** The user wants to write in a chat. */
   readonly chosen = output();
 
+  private readonly more = viewChild<ElementRef<HTMLElement>>('more');
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   protected readonly groups = computed(() => chatGroups(this.list.chats()));
   /** The list is one stop of the Tab key. Arrows go on from there. */
@@ -51,6 +53,20 @@ export class ChatSidebarComponent {
   protected readonly reachedId = signal<string | null>(null);
   /** The chat that is being renamed. */
   protected readonly editedId = signal<string | null>(null);
+
+  constructor() {
+    // Scrolling to the end of the list brings the next ones, too.
+    effect((onCleanup) => {
+      this.list.chats();
+      const more = this.more()?.nativeElement;
+      if (!more) return;
+      const sight = new IntersectionObserver((entries) => {
+        if (entries.at(-1)?.isIntersecting) void this.list.loadMore();
+      });
+      sight.observe(more);
+      onCleanup(() => sight.disconnect());
+    });
+  }
 
   protected walk(event: KeyboardEvent): void {
     const { key, currentTarget: list, target } = event;
