@@ -69,6 +69,21 @@ import { Component, input } from '@angular/core';
       margin-top: calc(-1 * var(--qx-space-1));
     }
 
+    /* A name beside the title never takes a second line. */
+    :host(.is-line) .text {
+      flex-wrap: nowrap;
+    }
+
+    :host(.is-line) h1 {
+      flex: none;
+    }
+
+    :host(.is-line) p {
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
     .actions {
       display: flex;
       flex-wrap: wrap;

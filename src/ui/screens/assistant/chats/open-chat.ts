@@ -27,7 +27,9 @@ export class OpenChat {
   /** Each chat that is opened has its own: a late answer is for one that nobody sees. */
   private readonly stored = signal(new LoadedValue<Messages>([]));
 
-  private hasBegun = false;
+  private readonly begun = signal(false);
+  /** Nobody knows before what the page shows first. */
+  readonly hasBegun = this.begun.asReadonly();
 
   /** Null for a chat that begins with the next message. */
   readonly id = this.openId.asReadonly();
@@ -41,7 +43,9 @@ export class OpenChat {
       asked: this.turns.asked(),
     }),
   );
-  readonly isEmpty = computed(() => !this.loading() && this.exchanges().length === 0);
+  readonly isEmpty = computed(
+    () => this.hasBegun() && !this.loading() && this.exchanges().length === 0,
+  );
 
   constructor() {
     this.ipc.on(IPC_EVENTS.assistantMessageStored, (message) => {
@@ -59,9 +63,9 @@ export class OpenChat {
   /** Opens the first chat of the list, once: from then on the user decides. */
   async begin(): Promise<void> {
     const [first] = this.list.chats();
-    if (this.hasBegun) return;
-    this.hasBegun = true;
+    if (this.hasBegun()) return;
     if (first && this.id() === null) await this.open(first.id);
+    this.begun.set(true);
   }
 
   /** Never fails: the user is told. */

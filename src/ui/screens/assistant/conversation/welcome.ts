@@ -85,9 +85,10 @@ const TEMPLATES: readonly PromptTemplate[] = [
   styles: `
     :host {
       display: grid;
-      align-content: center;
+      align-content: end;
       max-width: var(--chat-width);
       min-height: 100%;
+      padding-bottom: var(--qx-space-3);
       margin-inline: auto;
     }
 
