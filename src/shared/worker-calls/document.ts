@@ -62,7 +62,7 @@ export type ExtractPdfFromBase64 = Call<
   FromBytes & { readonly maxPages?: number },
   PdfExtractResult
 >;
-/** Each page as a PNG image in Base64. */
+/** Each page as an image in Base64: PNG, or JPEG where it holds photographs. */
 export type RenderPdf = Call<
   FromBytes & { readonly maxPages?: number; readonly scale?: number },
   { readonly pageCount: number; readonly images: readonly string[] }

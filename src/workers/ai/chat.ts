@@ -5,6 +5,7 @@ import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 import { skipThoughts, withoutThoughts } from '#shared/text/without-thoughts';
 import type { AiAttachment } from '#shared/worker-calls/ai';
 
+import { withFittingImages } from './fitting-images';
 import { withNativeImageParts } from './images';
 import type { ChatCall, ChatReply } from './protocols/protocol';
 import { protocols } from './protocols/protocols';
@@ -33,11 +34,12 @@ export async function chat(
   const protocol = protocols[provider.apiProtocol];
   const { jsonSchema } = options;
   const told = jsonSchema && !protocol.holdsToSchema ? withSchema(messages, jsonSchema) : messages;
+  const images = attachments && (await withFittingImages(attachments));
   let tell = onChunk && skipThoughts(onChunk);
   const { text, usage } = await protocol.chat({
     provider,
     model,
-    messages: inTurns(withNativeImageParts(provider, model, told, attachments)),
+    messages: inTurns(withNativeImageParts(provider, model, told, images)),
     ...options,
     ...(onChunk && { onChunk: (piece: string) => tell?.(piece) }),
     onRestart() {
