@@ -9,7 +9,7 @@ test('large photographs become smaller, and all else stays', async () => {
   let grain = 1;
   for (let at = 0; at < photograph.data.length; at++) {
     grain = (grain * 16_807) % 2_147_483_647;
-    photograph.data[at] = grain;
+    photograph.data[at] = grain % 256;
   }
   canvas.getContext('2d').putImageData(photograph, 0, 0);
   const dataBase64 = (await canvas.encode('png')).toString('base64');
