@@ -1,5 +1,12 @@
+import { Location } from '@angular/common';
+import { provideLocationMocks } from '@angular/common/testing';
 import { TestBed } from '@angular/core/testing';
-import { Router, provideRouter, withComponentInputBinding } from '@angular/router';
+import {
+  Router,
+  provideRouter,
+  withComponentInputBinding,
+  withRouterConfig,
+} from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 
 import type { ApiIntegration, OAuthConnectionStatus } from '#shared/records/integration';
@@ -84,7 +91,13 @@ describe('qx-integrations', () => {
   });
 
   async function open(address: Readonly<Record<string, string>> = {}) {
-    TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
+    const pages = provideRouter(
+      [{ path: '**', children: [] }],
+      withRouterConfig({ canceledNavigationResolution: 'computed' }),
+    );
+    TestBed.configureTestingModule({
+      providers: [...windowProviders, pages, provideLocationMocks()],
+    });
     const fixture = TestBed.createComponent(IntegrationsComponent);
     for (const [name, value] of Object.entries(address)) {
       fixture.componentRef.setInput(name, value);
@@ -192,6 +205,24 @@ describe('qx-integrations', () => {
     await followLink();
     await click('Discard and leave');
     expect(page.querySelector('h1')?.textContent).toBe('Connectors');
+  });
+
+  it('leads back from a connector to the list, and then to the page before', async () => {
+    const { page, click, settle } = await open();
+    const router = TestBed.inject(Router);
+    router.initialNavigation();
+    await router.navigateByUrl('/tasks');
+    await router.navigateByUrl('/integrations');
+    await click('Shop');
+    const title = () => page.querySelector('h1')?.textContent;
+    const back = async () => {
+      TestBed.inject(Location).back();
+      await settle();
+      return [title(), router.url];
+    };
+    expect(title()).toBe('Shop');
+    expect(await back()).toEqual(['Connectors', '/integrations']);
+    expect(await back()).toEqual(['Connectors', '/tasks']);
   });
 
   it('takes a new credential in place of removing the stored one', async () => {

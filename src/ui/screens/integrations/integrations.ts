@@ -14,7 +14,13 @@ import {
   viewChildren,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { NavigationEnd, NavigationSkipped, Router, RouterLink } from '@angular/router';
+import {
+  GuardsCheckStart,
+  NavigationEnd,
+  NavigationSkipped,
+  Router,
+  RouterLink,
+} from '@angular/router';
 
 import { IconComponent } from '../../kit/icon/icon';
 import { IconButtonComponent } from '../../kit/icon/icon-button';
@@ -208,14 +214,22 @@ export default class IntegrationsComponent {
     });
   }
 
-  /** The editor has no address of its own, so a link to the list leads from it to where it stands. */
+  /** The editor has no address of its own, so a link to the list and the way back lead from it there. */
   private leaveEditorByLink(): void {
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      const navigation = this.router.currentNavigation();
+      if (!this.editor.draft() || !navigation) return;
+      if (navigation.trigger === 'popstate') {
+        // Not asked when the way back has led out of a dialog.
+        if (!(event instanceof GuardsCheckStart)) return;
+        navigation.abort();
+        void this.editor.leave();
+        return;
+      }
       // The second when the address stays the same.
       if (!(event instanceof NavigationEnd || event instanceof NavigationSkipped)) return;
-      const isTidying = this.router.currentNavigation()?.extras.replaceUrl;
       const opensAnother = this.router.parseUrl(event.url).queryParamMap.has('edit');
-      if (!isTidying && !opensAnother && this.editor.draft()) void this.editor.leave();
+      if (!navigation.extras.replaceUrl && !opensAnother) void this.editor.leave();
     });
   }
 
