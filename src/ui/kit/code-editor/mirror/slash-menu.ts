@@ -1,10 +1,10 @@
 import type { CompletionContext } from '@codemirror/autocomplete';
 import { EditorState, type Extension } from '@codemirror/state';
-import type { EditorView } from '@codemirror/view';
+import { type EditorView, placeholder } from '@codemirror/view';
 
 import type { SlashCommand } from '../code-editor';
 
-/** Lists the commands while the user types "/" and the beginning of a name. */
+/** Lists the commands while the user types "/" and the beginning of a name. An empty text says so. */
 export function slashMenu(
   commands: readonly SlashCommand[],
   run: (command: SlashCommand) => void,
@@ -29,5 +29,8 @@ export function slashMenu(
       })),
     };
   };
-  return EditorState.languageData.of(() => [{ autocomplete }]);
+  return [
+    EditorState.languageData.of(() => [{ autocomplete }]),
+    placeholder('Write, or type / for a menu'),
+  ];
 }

@@ -37,6 +37,7 @@ const look = EditorView.theme({
   '&.cm-focused .cm-activeLineGutter': { color: 'var(--qx-text)' },
   '.cm-foldGutter .cm-gutterElement': { width: '14px', opacity: '0', cursor: 'pointer' },
   '.cm-gutters:hover .cm-foldGutter .cm-gutterElement, .cm-foldGutter .cm-folded': { opacity: '1' },
+  '.cm-placeholder': { color: 'var(--qx-text-muted)' },
   '.cm-foldPlaceholder': {
     margin: '0 4px',
     padding: '0 6px',
