@@ -24,8 +24,8 @@ export function previewPageHtml(body: string, theme?: DesignTheme): string {
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>
 *{box-sizing:border-box}
 ${SCROLL_BARS}
-body{margin:12px;color:#e2e8f0;font:13px/1.6 ${font}}
-.paper{min-height:calc(100vh - 24px);padding:24px 28px;border:1px solid #cbd5e1;border-radius:6px;background:#fff;box-shadow:0 4px 16px #0003;color:#1e293b;overflow-wrap:anywhere}
+body{display:flex;flex-direction:column;min-height:calc(100vh - 24px);margin:12px;color:#e2e8f0;font:13px/1.6 ${font}}
+.paper{flex:1 0 auto;padding:24px 28px;border:1px solid #cbd5e1;border-radius:6px;background:#fff;box-shadow:0 4px 16px #0003;color:#1e293b;overflow-wrap:anywhere}
 .paper>:first-child{margin-top:0}
 h1{margin:1.2em 0 .6em;padding-bottom:6px;border-bottom:2px solid ${accent};font-size:22px;line-height:1.3}
 h2{margin:1.3em 0 .5em;padding-bottom:4px;border-bottom:1px solid #e2e8f0;font-size:17px;line-height:1.35}
@@ -41,8 +41,8 @@ blockquote p{margin:0}
 img{max-width:100%}
 table{width:100%;margin:12px 0;border-collapse:collapse}
 .paper:has(>table){overflow-x:auto}
-@media(width<440px){.paper{zoom:.85;min-height:calc((100vh - 24px)/.85)}}
-@media(width<340px){.paper{zoom:.7;min-height:calc((100vh - 24px)/.7)}}
+@media(width<440px){.paper{zoom:.85}}
+@media(width<340px){.paper{zoom:.7}}
 th,td{padding:6px 8px;overflow-wrap:break-word;border:1px solid #e2e8f0;text-align:left;vertical-align:top}
 th{background:#f1f5f9;font-weight:700}
 </style></head><body>${body}</body></html>`;
