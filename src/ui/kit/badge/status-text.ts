@@ -1,4 +1,4 @@
-const ABBREVIATIONS = /\b(?:ai|http|mcp|pdf|qr|rag|sql)\b/g;
+const ABBREVIATIONS = /\b(?:ai|http|mcp|pdf|qr|rag|sql|url)\b/g;
 
 /** A status, or a type of step, as a sentence begins: "GENERATING_TASKS" is "Generating tasks". */
 export function statusText(status: string): string {
