@@ -28,7 +28,7 @@ export function readGroupedNumber(text: string): number | undefined {
 }
 
 /** Signs such as "€" and "R$", and currencies that are written in letters. */
-const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|kr\.?|zł|Kč|Ft|lei|Rs\.?|CHF|EUR|USD|GBP|SAR|AED)`;
+const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|kr\.?|zł|Kč|Ft|lei|Rs\.?|CHF|EUR|USD|GBP|SAR|AED|ر\.س\.?|د\.إ\.?)`;
 const DIGITS = String.raw`[-+]?(?:\d[\d.,]*|[1-9]\d{0,2}(?:[\s'’]\d{3})+(?:[.,]\d+)?)`;
 const AMOUNT = new RegExp(
   String.raw`^([-+]?)(?:${CURRENCY}\s*)?(${DIGITS})(?:\s*(?:${CURRENCY}|%))?$`,
@@ -37,9 +37,20 @@ const AMOUNT = new RegExp(
 
 /** The number in "$1,200.00", "-€ 5", "1 200,50 kr" or "12.5%", as sheets write them, or undefined. */
 export function readAmount(text: string): number | undefined {
-  const [, sign = '', digits = ''] = AMOUNT.exec(text.trim()) ?? [];
+  const [, sign = '', digits = ''] = AMOUNT.exec(inLatin(text).trim()) ?? [];
   const written = sign + digits.replace(/[\s'’]/g, '');
   if (!digits || /^[-+]{2}/.test(written)) return undefined;
   const number = Number(written);
   return Number.isNaN(number) ? (readGroupedNumber(written) ?? inThousands(written)) : number;
 }
+
+/** Arabic and Persian have digits and marks of their own, and signs that say which way to read. */
+const inLatin = (text: string): string =>
+  // Most texts have none of them.
+  !/[\u0600-\u06ff\u200e\u200f]/.test(text)
+    ? text
+    : text
+        .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+        .replaceAll('٬', ',')
+        .replaceAll('٫', '.')
+        .replace(/[\u061c\u200e\u200f]/g, '');
