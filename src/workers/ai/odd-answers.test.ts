@@ -82,15 +82,25 @@ it.each(['<html>Sign in</html>', ''])('takes no stream of %j for an answer', asy
   );
 });
 
-it.each([[[]], [['stream', 'stream_options']]])(
-  'takes a whole answer where a stream was wanted, with %j refused',
-  async (fields) => {
+const OPENAI_REPLY = { choices: [{ message: { content: 'Hello' }, finish_reason: 'stop' }] };
+const ANTHROPIC_REPLY = {
+  type: 'message',
+  content: [{ type: 'text', text: 'Hello' }],
+  stop_reason: 'end_turn',
+};
+
+it.each([
+  ['OPENAI_COMPATIBLE', OPENAI_REPLY, []],
+  ['OPENAI_COMPATIBLE', OPENAI_REPLY, ['stream', 'stream_options']],
+  ['ANTHROPIC', ANTHROPIC_REPLY, []],
+] as const)(
+  '%s: takes %j where a stream was wanted, with %j refused',
+  async (apiProtocol, reply, fields) => {
     refused = fields;
-    const reply = { choices: [{ message: { content: 'Hello' }, finish_reason: 'stop' }] };
     answer = JSON.stringify(reply, null, 2);
-    const openAi = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE', model: `m${fields}` } as const;
+    const provider = { ...custom, apiProtocol, model: `m${fields}` } as const;
     const chunks: string[] = [];
-    expect(await chat(openAi, [], { onChunk: (text) => void chunks.push(text) })).toMatchObject({
+    expect(await chat(provider, [], { onChunk: (text) => void chunks.push(text) })).toMatchObject({
       text: 'Hello',
     });
     expect(chunks.join('')).toBe('Hello');

@@ -68,6 +68,9 @@ const chat: ChatRules = {
         };
       case 'message_stop':
         return { end: 'complete' };
+      // Of a server that knows no streams.
+      case 'message':
+        return chat.readReply(event);
       default:
         return {};
     }
