@@ -8,7 +8,7 @@ import { outputLines } from './feed/output-lines';
 import { streamedThought } from './feed/streamed-thought';
 import { latestAttempt } from './latest-attempt';
 import { readableLogLine } from './readable-log';
-import { failedAttempt, stepTexts } from './timeline/step-texts';
+import { failedAttempt, latestLog, stepTexts } from './timeline/step-texts';
 import { percentOf } from './timeline/step-times';
 
 it.each([
@@ -128,7 +128,11 @@ describe('the steps of a run', () => {
     expect(reasonOf('Asking…', failed, 'Asking…')).toBe(
       'Attempt 1/3 failed: The model is overloaded',
     );
-    expect([reasonOf('Asking…'), reasonOf('Asking…', failed)]).toEqual(['', '']);
+    // The latest line tells of it by itself.
+    expect([reasonOf('Asking…'), reasonOf(failed, 'Asking…', failed)]).toEqual(['', '']);
+    expect(latestLog(step({ stepName: 'Ask', logs: failed }))).toBe(
+      'Attempt 1/3 failed: The model is overloaded',
+    );
   });
 
   it('leave texts behind, with the configuration in place of missing inputs', () => {

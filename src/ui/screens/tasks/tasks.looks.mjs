@@ -95,6 +95,7 @@ const common = {
   'workflow:pendingApprovals': () => [],
   'task:runStatus': () => [],
   'task:steps': () => [],
+  'apps:list': () => [],
   'task:list': () => [],
   'scheduler:list': () => [],
   'task:recentFolders': () => [

@@ -30,20 +30,19 @@ export function logLines(step: TaskStepRecord): string[] {
  */
 export function latestLog(step: TaskStepRecord): string {
   const end = `✔ Step "${step.stepName}" succeeded.`;
-  return (
-    logLines(step)
-      .map(readableLogLine)
-      .findLast((line) => line !== end && !line.startsWith('Continuing past failed step')) ?? ''
-  );
+  const failure = `✖ Step "${step.stepName}" `;
+  const line = logLines(step)
+    .map(readableLogLine)
+    .findLast((each) => each !== end && !each.startsWith('Continuing past failed step'));
+  return (line ?? '').replace(`${failure}attempt`, 'Attempt').replace(`${failure}failed: `, '');
 }
 
 /** Why a running step began again. Nothing while the latest line says so itself. */
 export function failedAttempt(step: TaskStepRecord): string {
   const failure = /\battempt (\d+\/\d+ failed: .+)/;
-  const last = logLines(step)
-    .slice(0, -1)
-    .findLast((line) => failure.test(line));
-  return last ? `Attempt ${failure.exec(last)?.[1]}` : '';
+  const lines = logLines(step);
+  const last = lines.findLast((line) => failure.test(line));
+  return last && last !== lines.at(-1) ? `Attempt ${failure.exec(last)?.[1]}` : '';
 }
 
 /** What the step was told to do, in one line. */
