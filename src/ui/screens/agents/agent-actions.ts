@@ -50,6 +50,10 @@ export class AgentActions implements RecordActions<Agent> {
     this.editor.edit(agent);
   }
 
+  enterKey(agent: Agent): void {
+    this.editor.edit(agent, 'connection');
+  }
+
   menuItems(agent: Agent): readonly RecordAction[] {
     const isBusy = this.isBusy();
     return [

@@ -244,6 +244,16 @@ describe('qx-agents', () => {
     expect(toasts().filter(({ title }) => /not saved/i.test(title))).toEqual([]);
   });
 
+  it('asks for the key that was refused, wherever the editor opens otherwise', async () => {
+    agents = [agentRecord()];
+    bridge.answer('provider:test', () => ({ ok: false, message: 'OPENAI responded 401' }));
+    const { click, find } = await open();
+    await click('Test');
+    find('Enter the key again')?.focus();
+    await click('Enter the key again');
+    await vi.waitFor(() => expect(document.activeElement?.id).toBe('agent-key'));
+  });
+
   it('shows a failed test with its advice, and drops it with its agent', async () => {
     agents = [agentRecord(), agentRecord({ id: 'b', providerName: 'GROQ', baseUrl: '' })];
     bridge.answer('provider:test', () => ({

@@ -10,7 +10,7 @@ import { SettingsStore } from '../../../services/settings-store';
 import { ToastService } from '../../../services/toast';
 import type { Agent } from '../agent-texts';
 import { AgentView } from '../agent-view';
-import { AgentDraft } from './agent-draft';
+import { AgentDraft, type EditorTab } from './agent-draft';
 import { type FormProblems, blankForm, formOf, problemsOf, recordOf, typeOf } from './agent-form';
 import { DraftModels } from './draft-models';
 
@@ -51,7 +51,7 @@ export class AgentEditor {
     void this.show();
   }
 
-  edit(agent: Agent): void {
+  edit(agent: Agent, tab: EditorTab = 'purpose'): void {
     if (this.view.managedByOrganization()) {
       this.toasts.info(
         `${agent.providerName} is managed by ${this.view.managingOrganization()}`,
@@ -60,7 +60,7 @@ export class AgentEditor {
       return;
     }
     this.draft.start(formOf(agent, this.draft.defaultPolicy()), typeOf(agent));
-    this.draft.activeTab.set('purpose');
+    this.draft.activeTab.set(tab);
     this.draft.creationStage.set('configure');
     void this.show();
   }

@@ -63,6 +63,8 @@ export class ConnectionTabComponent {
     const { apiKeyHeader, apiProtocol } = this.draft.form();
     return apiKeyHeader.trim() !== '' || apiProtocol === 'GEMINI';
   });
+  /** What people come back for. */
+  protected readonly asksForKey = computed(() => !this.draft.isNew() && this.takesKey());
   protected readonly keyPlaceholder = computed(() => {
     const { id } = this.draft.form();
     const hasKey = this.store.providers().some((agent) => agent.id === id && agent.hasApiKey);
