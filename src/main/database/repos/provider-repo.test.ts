@@ -72,13 +72,16 @@ test('one provider at most is active', () => {
   expect(providerRepo.getActive()).toBeNull();
 });
 
-test('damaged lists read as empty, and the default model stands in for a missing list', () => {
+test('what is damaged or unknown reads as its default', () => {
   store({ model: 'o3' });
   getRawDb().exec(`UPDATE providers SET models = NULL, extra_headers = '{', purposes = '["x"]',
-    model_classifications = '[1]', encrypted_api_key = ''`);
+    model_classifications = '[1]', encrypted_api_key = '', provider_name = 'NEWER',
+    api_protocol = 'NEWER'`);
 
   expect(providerRepo.list()).toEqual([
     expect.objectContaining({
+      providerName: 'CUSTOM',
+      apiProtocol: null,
       models: ['o3'],
       extraHeaders: [],
       purposes: [],

@@ -1,5 +1,11 @@
 import { normalizeModelClassifications } from '#shared/ai/model-capabilities';
-import { isValidModelName, sanitizeModelNames } from '#shared/providers';
+import { oneOf } from '#shared/one-of';
+import {
+  isValidModelName,
+  PROVIDER_API_PROTOCOLS,
+  PROVIDER_NAMES,
+  sanitizeModelNames,
+} from '#shared/providers';
 import {
   AGENT_PURPOSES,
   type AgentPurpose,
@@ -90,6 +96,9 @@ export function toStoredProvider({ encryptedApiKey, ...row }: ProviderRow): Stor
   const models = parseModels(row.models, row.model);
   return {
     ...row,
+    // A newer Orvane may have stored kinds that this one doesn't know.
+    providerName: oneOf(row.providerName, PROVIDER_NAMES, 'CUSTOM'),
+    apiProtocol: PROVIDER_API_PROTOCOLS.find((known) => known === row.apiProtocol) ?? null,
     hasApiKey: Boolean(encryptedApiKey),
     extraHeaders: parseExtraHeaders(row.extraHeaders),
     purposes: parseAgentPurposes(row.purposes),
