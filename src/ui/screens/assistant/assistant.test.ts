@@ -173,6 +173,14 @@ describe('qx-assistant', () => {
     expect(conversation().match(/Because of/g)).toHaveLength(1);
   });
 
+  it('begins one chat for two clicks', async () => {
+    chats = [chat('one')];
+    store({ sessionId: 'one', content: 'Why?' });
+    const { click } = await open();
+    await Promise.all([click('New Chat'), click('New Chat')]);
+    expect(bridge.payloadsOf('assistant:session:create')).toHaveLength(1);
+  });
+
   it('shows a new question to whoever was reading further up', async () => {
     chats = [chat('one')];
     store({ sessionId: 'one', content: 'Why?' });

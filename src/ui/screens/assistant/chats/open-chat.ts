@@ -27,6 +27,7 @@ export class OpenChat {
   /** Each chat that is opened has its own: a late answer is for one that nobody sees. */
   private readonly stored = signal(new LoadedValue<Messages>([]));
 
+  private starting: Promise<void> | undefined;
   private readonly begun = signal(false);
   /** Nobody knows before what the page shows first. */
   readonly hasBegun = this.begun.asReadonly();
@@ -85,7 +86,13 @@ export class OpenChat {
   }
 
   /** What was typed stays. Never fails: the user is told. */
-  async startNew(): Promise<void> {
+  startNew(): Promise<void> {
+    // Two clicks begin one chat.
+    this.starting ??= this.showNew().finally(() => (this.starting = undefined));
+    return this.starting;
+  }
+
+  private async showNew(): Promise<void> {
     // One that nobody has written in is new.
     if (this.id() !== null && !this.isEmpty()) {
       const before = this.stored();
