@@ -57,6 +57,8 @@ export class AgentVerificationError extends Error {
     { exitCode, command }: FailedCommand,
     /** What the agent says it has done. */
     readonly summary = '',
+    /** It has said so again and again, and would do the same another time. */
+    readonly isFinal = false,
   ) {
     super(
       `The agent cannot finish because its most recent command exited with code ${exitCode}: ${command}`,

@@ -55,8 +55,9 @@ export class FinishRules {
     if (pending) {
       this.#finishesInARow = iteration === this.#lastFinish + 1 ? this.#finishesInARow + 1 : 1;
       this.#lastFinish = iteration;
-      if (isLastTurn || this.#finishesInARow >= MAX_FINISHES_IN_A_ROW) {
-        throw new AgentVerificationError(pending, action.summary?.trim());
+      const isFinal = this.#finishesInARow >= MAX_FINISHES_IN_A_ROW;
+      if (isLastTurn || isFinal) {
+        throw new AgentVerificationError(pending, action.summary?.trim(), isFinal);
       }
       return this.#rejectFailedCheck(pending, iteration);
     }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
-import { messageOf } from '#shared/errors';
+import { messageOf, NonRetryableError } from '#shared/errors';
 import { sampleStep } from '#shared/workflow/samples';
 
 import {
@@ -44,7 +44,9 @@ async function code(
     task: { ...sample.task, input },
   };
   const step = sampleStep('Code', 'AGENTIC_CODING', inputs, { outputs: { resultKey: 'review' } });
-  const failure = await Promise.resolve(handler.execute(step, context)).catch(messageOf);
+  const failure: unknown = await Promise.resolve(handler.execute(step, context)).catch(
+    (error: unknown) => error,
+  );
   return { results: context.bag.results, lines: sample.lines, failure };
 }
 
@@ -66,8 +68,12 @@ test('tells what was done when a check stays red', async () => {
   setAgenticPolicyForProvider('PV-OPENAI_COMPATIBLE', { commandPolicy: 'any' });
   const check = { action: 'run_command', command: 'exit 3' };
   const { failure, lines } = await code({ goal: 'Write', maxIterations: 3 }, {}, [check]);
-  expect(failure).toContain('its most recent command exited with code 3: exit 3');
+  expect(messageOf(failure)).toContain('its most recent command exited with code 3: exit 3');
+  expect(failure).not.toBeInstanceOf(NonRetryableError);
   expect(lines.join('\n')).toContain('What the agent says it has done -- Wrote a.txt');
+  const finish = { action: 'finish', summary: 'Done' };
+  const insisting = await code({ goal: 'Write' }, {}, [check, finish, finish, finish]);
+  expect(insisting.failure).toBeInstanceOf(NonRetryableError);
 });
 
 test.each([

@@ -87,9 +87,11 @@ export const handler: StepHandler = {
         logAgent(context, 'warning', 'What the agent says it has done', error.summary);
       }
       recordAgenticMemory(context, goal, `Agentic coding failed: ${messageOf(error)}`, 'error');
-      // Another attempt would ask the same user the same question.
-      const isEnded = error instanceof AgentStalledError && error.isEndedByUser;
-      throw isEnded ? new NonRetryableError(error.message, { cause: error }) : error;
+      // Another attempt would ask the same user the same question, or end with the same check.
+      const isFinal =
+        (error instanceof AgentStalledError && error.isEndedByUser) ||
+        (error instanceof AgentVerificationError && error.isFinal);
+      throw isFinal ? new NonRetryableError(error.message, { cause: error }) : error;
     }
   },
   summary: (settings) => ({
