@@ -1,7 +1,9 @@
 import {
-  referencesConnector,
   type ConnectorIdentity,
   type ConnectorUsage,
+  type NamedConnectors,
+  connectorsNamedIn,
+  isNamed,
 } from '#shared/connectors/connector-references';
 
 import { getDb, safeParse } from '../database/client';
@@ -15,11 +17,11 @@ const TABLES = { database: databaseConnections, api: apiIntegrations, mcp: mcpSe
 
 export type UsedKind = keyof typeof TABLES;
 
-/** A saved definition, with the JSON in which it may name connectors. */
+/** A saved definition, with the connectors that its JSON names. */
 interface Definition {
   /** Itself, or the apps of a form. */
   readonly usages: readonly ConnectorUsage[];
-  readonly documents: readonly unknown[];
+  readonly named: NamedConnectors;
 }
 
 const KINDS: readonly ConnectorUsage['kind'][] = ['workflow', 'dashboard', 'app', 'form'];
@@ -69,7 +71,7 @@ function usagesOf(
 ): ConnectorUsage[] {
   if (!identity) return [];
   const found = known
-    .filter(({ documents }) => documents.some((value) => referencesConnector(value, identity)))
+    .filter(({ named }) => isNamed(identity, named))
     .flatMap(({ usages }) => usages);
   return [...new Map(found.map((usage) => [usage.route + usage.id, usage])).values()].sort(
     (one, other) =>
@@ -88,27 +90,28 @@ function definitions(): Definition[] {
     name,
     route: kind === 'form' ? '/apps' : `/${kind}s/${id}/edit`,
   });
-  const parsed = (...texts: (string | null)[]) =>
-    texts.map((text) => safeParse<unknown>(text, null));
+  // A form's fields and its layout are two texts.
+  const namedIn = (...texts: (string | null)[]) =>
+    connectorsNamedIn(texts.map((text) => safeParse<unknown>(text, null)));
   const apps = db.list(appDefinitions);
   return [
     ...db.list(workflowDefinitions).map((row) => ({
       usages: [usage('workflow', row)],
-      documents: parsed(row.jsonContent),
+      named: namedIn(row.jsonContent),
     })),
     ...db.list(dashboards).map((row) => ({
       usages: [usage('dashboard', row)],
-      documents: parsed(row.definitionJson),
+      named: namedIn(row.definitionJson),
     })),
     ...apps.map((row) => ({
       usages: [usage('app', row)],
-      documents: parsed(row.formJson, row.templateJson),
+      named: namedIn(row.formJson, row.templateJson),
     })),
     ...db.list(appFormDefinitions).map((row) => {
       const owners = apps.filter(({ formId }) => formId === row.id);
       return {
         usages: owners.length > 0 ? owners.map((app) => usage('app', app)) : [usage('form', row)],
-        documents: parsed(row.fieldsJson, row.layoutJson),
+        named: namedIn(row.fieldsJson, row.layoutJson),
       };
     }),
   ];

@@ -23,30 +23,45 @@ const NAME_KEYS = new Set(['connectorName', 'integrationName', 'connectionName']
 const MAX_DEPTH = 40;
 const NAMED_IN_MESSAGE = 4;
 
-/** Whether a stored definition names the connector anywhere. */
-export function referencesConnector(
-  value: unknown,
-  identity: ConnectorIdentity,
-  depth = 0,
-): boolean {
-  if (typeof value !== 'object' || value === null || depth > MAX_DEPTH) return false;
-  return Object.entries(value).some(([key, member]) => {
-    // A request that does not go through its connector keeps the id of the last one.
-    const sourceMode = 'sourceMode' in value && value.sourceMode;
-    if (key === 'integrationId' && sourceMode && sourceMode !== 'integration') return false;
-    const { id, name, manifestId } = identity;
-    if (ID_KEYS.has(key) && [id, name, manifestId].some((wanted) => names(member, wanted))) {
-      return true;
-    }
-    if (NAME_KEYS.has(key) && names(member, name)) return true;
-    return referencesConnector(member, identity, depth + 1);
-  });
+/** What a stored definition calls its connectors, in lower case. */
+export interface NamedConnectors {
+  /** Where an id is expected. Many steps have a name there. */
+  readonly ids: Set<string>;
+  readonly names: Set<string>;
 }
 
-function names(value: unknown, wanted: string | undefined): boolean {
-  if (typeof value !== 'string' || !value.trim() || !wanted) return false;
+/** Finds all that the definition names, at any depth. */
+export function connectorsNamedIn(
+  value: unknown,
+  found: NamedConnectors = { ids: new Set(), names: new Set() },
+  depth = 0,
+): NamedConnectors {
+  if (typeof value !== 'object' || value === null || depth > MAX_DEPTH) return found;
+  // A request that does not go through its connector keeps the id of the last one.
+  const sourceMode = 'sourceMode' in value && value.sourceMode;
+  const isLeftOver = sourceMode && sourceMode !== 'integration';
+  for (const [key, member] of Object.entries(value)) {
+    if (key === 'integrationId' && isLeftOver) continue;
+    if (typeof member === 'object') connectorsNamedIn(member, found, depth + 1);
+    else if (typeof member === 'string' && member.trim()) {
+      if (ID_KEYS.has(key)) found.ids.add(plainName(member));
+      else if (NAME_KEYS.has(key)) found.names.add(plainName(member));
+    }
+  }
+  return found;
+}
+
+export function isNamed(
+  { id, name, manifestId }: ConnectorIdentity,
+  { ids, names }: NamedConnectors,
+): boolean {
+  const has = (named: Set<string>, wanted = '') => named.has(wanted.toLowerCase());
+  return [id, name, manifestId].some((wanted) => has(ids, wanted)) || has(names, name);
+}
+
+function plainName(value: string): string {
   const text = value.trim();
-  return (connectionIdFromConnector(text) ?? text).toLowerCase() === wanted.toLowerCase();
+  return (connectionIdFromConnector(text) ?? text).toLowerCase();
 }
 
 /** Why a connector cannot be removed: "The connector "Shop" is still used by 2 workflows (…)". */
