@@ -51,14 +51,14 @@ export class ApiConnectors {
     } catch {
       throw new Error(this.integrations().length > 0 ? KEPT : NOT_LOADED);
     }
+    // With the connectors: nobody shall see as ready what waits for a sign-in.
+    const before = this.signIns();
+    const signIns = await this.readSignIns(integrations);
     if (!isLatest()) return;
     this.integrations.set(integrations);
     void this.loadUsages();
     void this.loadInstallations();
     void this.loadCategories();
-    const before = this.signIns();
-    const signIns = await this.readSignIns(integrations);
-    if (!isLatest()) return;
     // What was noted while these were read is newer.
     const noted = [...this.signIns()].filter(([id, status]) => before.get(id) !== status);
     this.keepSignIns(new Map([...signIns, ...noted]));
