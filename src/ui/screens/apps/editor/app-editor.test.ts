@@ -162,15 +162,19 @@ describe('qx-app-editor', () => {
   const rows = () =>
     [...page.querySelectorAll('qx-field-row .label')].map((label) => label.textContent);
 
-  it('leads from a name to a stored app with its form', async () => {
+  it('leads from a name to a stored app with its form, by keyboard too', async () => {
+    const focused = () => document.activeElement?.closest('label, button')?.textContent.trim();
     await open('/apps/new');
+    expect(focused()).toBe('App name *');
     await type('App name', ' Letter ');
     await click('Next: Form Builder');
+    expect(focused()).toBe('Add Field');
     await click('Add Field');
     await type('Field Label', 'Full Name');
     await click('Add field');
-    expect(rows()).toEqual(['Full Name']);
+    expect([rows(), focused()]).toEqual([['Full Name'], 'Add Field']);
     await click('Next: Review');
+    expect(focused()).toBe('Create App');
     await click('Create App');
 
     expect(bridge.payloadsOf('apps:forms:update')).toMatchObject([

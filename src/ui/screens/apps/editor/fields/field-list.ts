@@ -6,6 +6,7 @@ import type { AppFormField } from '#shared/records/app';
 
 import { AiAvailabilityDirective } from '../../../../kit/ai/ai-availability';
 import { IconComponent } from '../../../../kit/icon/icon';
+import { BeginsHereDirective } from '../../../../kit/keyboard/begins-here';
 import { PageStateComponent } from '../../../../kit/page/page-state';
 import { SelectComponent } from '../../../../kit/select/select';
 import { SearchFieldComponent } from '../../../../kit/small/search-field';
@@ -25,6 +26,7 @@ const PULSE_MS = 2000;
   selector: 'qx-field-list',
   imports: [
     AiAvailabilityDirective,
+    BeginsHereDirective,
     FieldRowComponent,
     IconComponent,
     PageStateComponent,
@@ -144,6 +146,10 @@ export class FieldListComponent {
     if (!isNew) return row?.querySelector<HTMLElement>('.head')?.focus({ preventScroll: true });
     row?.classList.add('newly-added-pulse');
     setTimeout(() => row?.classList.remove('newly-added-pulse'), PULSE_MS);
+    // The button for the first field is gone, and the next one is likely to follow.
+    if (document.activeElement === document.body) {
+      this.element.querySelector<HTMLElement>('.add')?.focus({ preventScroll: true });
+    }
   }
 
   private rowOf(id: string): HTMLElement | null {

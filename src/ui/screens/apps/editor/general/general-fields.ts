@@ -4,6 +4,7 @@ import { Router, RouterLink } from '@angular/router';
 import type { AppDefinition } from '#shared/records/app';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { BeginsHereDirective } from '../../../../kit/keyboard/begins-here';
 import { SelectComponent } from '../../../../kit/select/select';
 import { AppStore } from '../../../../services/app-store';
 import { WorkflowStore } from '../../../../services/workflow-store';
@@ -46,7 +47,7 @@ const PREVIEW_FORMATS: readonly {
 /** What the app is called, what it runs, and how its result is shown. */
 @Component({
   selector: 'qx-general-fields',
-  imports: [IconComponent, RouterLink, SelectComponent],
+  imports: [BeginsHereDirective, IconComponent, RouterLink, SelectComponent],
   templateUrl: './general-fields.html',
   styleUrl: './general-fields.css',
 })

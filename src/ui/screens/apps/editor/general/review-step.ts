@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 
 import { IconComponent } from '../../../../kit/icon/icon';
+import { BeginsHereDirective } from '../../../../kit/keyboard/begins-here';
 import { AppStore } from '../../../../services/app-store';
 import { WorkflowStore } from '../../../../services/workflow-store';
 import { AppSaving } from '../app-saving';
@@ -11,7 +12,7 @@ import { OpenApp } from '../open-app';
 /** A last look at a new app, with what is still in its way. */
 @Component({
   selector: 'qx-review-step',
-  imports: [IconComponent],
+  imports: [BeginsHereDirective, IconComponent],
   templateUrl: './review-step.html',
   styleUrls: ['./general-fields.css', './review-step.css'],
 })

@@ -6,6 +6,7 @@ import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { openDialog } from '../../../../kit/dialog/open-dialog';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
+import { BeginsHereDirective } from '../../../../kit/keyboard/begins-here';
 import { escapeLeadsTo } from '../../../../kit/keyboard/escape-leads-to';
 import { useScreenKeys } from '../../../../kit/keyboard/screen-keys';
 import { MarkdownEditorComponent } from '../../../../kit/markdown-editor/markdown-editor';
@@ -40,6 +41,7 @@ const OTHER_OPENS = {
 @Component({
   selector: 'qx-app-template-editor',
   imports: [
+    BeginsHereDirective,
     IconButtonComponent,
     IconComponent,
     InsertPanelComponent,
