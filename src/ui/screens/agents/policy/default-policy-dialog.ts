@@ -4,6 +4,7 @@ import { Component, inject, linkedSignal, signal, untracked } from '@angular/cor
 import { type AgentPolicy, DEFAULT_AGENT_POLICY, normalizeAgentPolicy } from '#shared/agent/policy';
 
 import { IconComponent } from '../../../kit/icon/icon';
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { failureText } from '../../../services/failure-text';
 import { SettingsStore } from '../../../services/settings-store';
@@ -13,14 +14,24 @@ import { AgentPolicyEditorComponent } from './agent-policy-editor';
 /** Edits the policy of agents that have none of their own. It closes with the saved one. */
 @Component({
   selector: 'qx-default-agent-policy-dialog',
-  imports: [AgentPolicyEditorComponent, IconComponent, PageStateComponent],
+  imports: [AgentPolicyEditorComponent, IconButtonComponent, IconComponent, PageStateComponent],
   host: { class: 'qx-dialog qx-dialog-large' },
   template: `
+    <header class="qx-dialog-header">
+      <qx-icon name="shield" [size]="20" />
+      <div>
+        <h2>Default agent policy</h2>
+        <p>
+          New agents start with this policy, and agents without one of their own — such as agents
+          your organization manages — run under it. Each agent can still be given its own policy.
+        </p>
+      </div>
+      <button qxIconButton="x" label="Close" (click)="cancel()"></button>
+    </header>
     <div class="qx-dialog-body">
       @if (settings.settings()) {
         <qx-agent-policy-editor
-          heading="Default agent policy"
-          subheading="New agents start with this policy, and agents without one of their own — such as agents your organization manages — run under it. Each agent can still be given its own policy."
+          heading=""
           [policy]="policy()"
           [defaultPolicy]="builtIn"
           (policyChange)="policy.set($event)"
@@ -58,7 +69,6 @@ import { AgentPolicyEditorComponent } from './agent-policy-editor';
 
     .qx-dialog-body {
       display: grid;
-      padding-top: var(--qx-space-5);
     }
   `,
 })
