@@ -3,7 +3,7 @@ import { counted } from '#shared/text/counted';
 import { sharesOfRoom } from '#shared/text/shares-of-room';
 import type { PreparedAttachment } from '#shared/workflow/step-context';
 
-import { MAX_EXTRACTED_CHARS, cutText } from './extract-text';
+import { cutText } from './extract-text';
 
 const MAX_SUMMARY_CHARS = 48_000;
 /** What a file takes beside its text. */
@@ -41,11 +41,11 @@ export function shortenedFiles(attachments: readonly PreparedAttachment[]): stri
     .map(({ name }) => name);
 }
 
+/** Whoever has twelve letters compared wants none of them left out. */
 const textRooms = (attachments: readonly PreparedAttachment[]): number[] =>
   sharesOfRoom(
     attachments.map((attachment) => textOf(attachment).length),
-    MAX_SUMMARY_CHARS - attachments.length * ABOUT_CHARS,
-    MAX_EXTRACTED_CHARS,
+    Math.max(0, MAX_SUMMARY_CHARS - attachments.length * ABOUT_CHARS),
   );
 
 const textOf = ({ extractedText, textContent }: PreparedAttachment): string =>

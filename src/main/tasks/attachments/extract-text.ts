@@ -8,7 +8,7 @@ import type { PreparedAttachment } from '#shared/workflow/step-context';
 import { workerPool } from '../../workers/worker-pool';
 
 /** What a prompt has of one file, unless it says otherwise. */
-export const MAX_EXTRACTED_CHARS = 16_000;
+const MAX_EXTRACTED_CHARS = 16_000;
 /** Steps get the whole text of every file that a task takes. Only tables may unfold to more. */
 const MAX_FILE_CHARS = ATTACHMENT_LIMITS.each;
 const MAX_SHEETS = 8;

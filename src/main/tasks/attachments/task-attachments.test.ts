@@ -179,14 +179,15 @@ it('gives a long file the room that others leave in a summary, and names what is
   expect(shortenedFiles([...files, text('long.txt', 30_000)])).toEqual(['minutes.txt', 'long.txt']);
 });
 
-it('ends a summary that grows too long, and counts what is missing', () => {
+it('says something of every file, and counts those for which no room is left', () => {
   const long = { ...file('a.txt', 'text'), textContent: 'x'.repeat(5000) };
   const summary = renderAttachmentSummary(Array(20).fill(long));
   expect(summary.length).toBeLessThan(48_200);
-  expect(summary).toMatch(
-    /\.\.\.\[truncated\]\n\n\.\.\. 10 more attachments omitted \(summary size limit reached\)\.$/,
+  expect(summary.match(/x{1000}\n\.\.\.\[truncated\]/g)).toHaveLength(20);
+  expect(shortenedFiles(Array(20).fill(long))).toHaveLength(20);
+  expect(renderAttachmentSummary(Array(1000).fill(long))).toMatch(
+    /\n\n\.\.\. \d+ more attachments omitted \(summary size limit reached\)\.$/,
   );
-  expect(shortenedFiles(Array(20).fill(long))).toHaveLength(11);
 });
 
 it('has images described for a model that cannot see them', async () => {
