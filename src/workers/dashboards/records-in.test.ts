@@ -47,6 +47,18 @@ const CASES: readonly (readonly [answer: unknown, shaping: RecordShaping, record
       { a: 'y', b: null, _row: 3 },
     ],
   ],
+  [
+    {
+      ...RANGE,
+      range: 'Tasks!A1:B9',
+      values: [
+        ['A', 'b '],
+        ['x', 1],
+      ],
+    },
+    { sheetColumns: ['a', 'b'] },
+    [{ a: 'x', b: 1, _row: 2 }],
+  ],
   [RANGE, { sheetColumns: ['a'] }, []],
   [RANGE, {}, [RANGE]],
 ];

@@ -1,6 +1,6 @@
 import { messageOf } from '#shared/errors';
 import type { RecordShaping, SourceData } from '#shared/dashboards/query-calls';
-import { type DataRecord, isRecord, toRecord } from '#shared/dashboards/record-value';
+import { type DataRecord, isRecord, toRecord, valueText } from '#shared/dashboards/record-value';
 import { parseExactJson } from '#shared/workflow/json-value';
 
 /** The records that a source answered, or that its answer holds. */
@@ -63,7 +63,11 @@ function rowsOf(value: unknown, { sheetColumns, recordShape }: RecordShaping): D
   if (isPlainRecord(value) && recordShape === 'columns') return rowsOfColumns(value);
   if (Array.isArray(value)) {
     const sheetRows = columns.length > 0 ? value.filter(Array.isArray) : [];
-    if (sheetRows.length > 0) return sheetRows.map((row) => sheetRecord(columns, row));
+    if (sheetRows.length > 0) {
+      return sheetRows
+        .filter((row, at) => at > 0 || !isHeading(columns, row))
+        .map((row) => sheetRecord(columns, row));
+    }
     if (value.length > 0 && !value.some(isRecord)) return value.map((entry) => ({ value: entry }));
   }
   return extractRecordArray(value, columns);
@@ -85,6 +89,12 @@ const sheetRecord = (columns: readonly string[], row: readonly unknown[]): DataR
     columns.map((_, position) => row[position] ?? null),
   );
 
+/** The range may begin with the names of the columns, which are no record. */
+const isHeading = (columns: readonly string[], row: unknown): boolean =>
+  Array.isArray(row) &&
+  row.length > 0 &&
+  row.every((cell, at) => valueText(cell).trim().toLowerCase() === columns[at]?.toLowerCase());
+
 /** Where APIs put the list that was asked for. */
 const LIST_FIELDS = ['data', 'items', 'rows', 'records', 'results', 'elements'];
 
@@ -102,10 +112,11 @@ export function extractRecordArray(
   if (isSheet && sheetColumns.length === 0) return [raw];
   if (isSheet) {
     const start = sheetRangeStartRow(range);
-    return values.map((row, position) => ({
+    const records = values.map((row, position) => ({
       ...sheetRecord(sheetColumns, Array.isArray(row) ? row : []),
       _row: start === null ? null : start + position,
     }));
+    return isHeading(sheetColumns, values[0]) ? records.slice(1) : records;
   }
   const list = LIST_FIELDS.map((field) => raw[field]).find(Array.isArray);
   return list ? list.filter(isRecord) : [raw];
