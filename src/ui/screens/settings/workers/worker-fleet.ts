@@ -1,4 +1,5 @@
 import { Component, ElementRef, computed, inject, viewChild } from '@angular/core';
+import { RouterLink } from '@angular/router';
 
 import type { FleetLease, FleetStatus } from '#shared/channels/worker-fleet';
 
@@ -23,6 +24,7 @@ type Worker = FleetStatus['workers'][number];
     LoaderComponent,
     MomentPipe,
     PoolEditorComponent,
+    RouterLink,
     WorkerEditorComponent,
   ],
   providers: [FleetView],
