@@ -91,8 +91,11 @@ describe('qx-task-workspace', () => {
 
     expect(await press('i', ctrl)).toBe(false);
     expect(await press('l', ctrl)).toBe(true);
+    // Whoever goes on by another shortcut is done with the palette.
+    await press('p', ctrl);
     await press('F', { ...ctrl, shiftKey: true });
     expect(document.activeElement?.getAttribute('aria-label')).toBe('Search');
+    expect(palette()).toBeNull();
   });
 
   it('opens the folder with Ctrl+K O, but lets another second key do its own work', async () => {

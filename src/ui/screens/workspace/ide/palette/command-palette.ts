@@ -41,7 +41,7 @@ const PADDING = 4;
     MarkedTextComponent,
     RowWindowComponent,
   ],
-  host: { '(pointerdown)': 'onBackdrop($event)' },
+  host: { '(pointerdown)': 'onBackdrop($event)', '(focusout)': 'onLeave($event)' },
   templateUrl: './command-palette.html',
   styleUrl: './command-palette.css',
 })
@@ -80,8 +80,9 @@ export class IdeCommandPaletteComponent implements OnInit {
     afterNextRender(() => this.focusInput());
     const owner = document.activeElement;
     inject(DestroyRef).onDestroy(() => {
-      // A file that opens takes the focus itself.
-      if (!this.opensFile && owner instanceof HTMLElement) owner.focus();
+      // A file that opens takes the focus itself, and the terminal has it already.
+      const isLost = document.activeElement === document.body;
+      if (isLost && !this.opensFile && owner instanceof HTMLElement) owner.focus();
     });
   }
 
@@ -139,6 +140,12 @@ export class IdeCommandPaletteComponent implements OnInit {
   /** A press beside the panel. */
   protected onBackdrop({ target, currentTarget }: Event): void {
     if (target === currentTarget) this.closed.emit();
+  }
+
+  /** Another shortcut has led away. */
+  protected onLeave({ relatedTarget, currentTarget }: FocusEvent): void {
+    const isInside = (currentTarget as Element).contains(relatedTarget as Element | null);
+    if (relatedTarget && !isInside) this.closed.emit();
   }
 
   private select(index: number): void {

@@ -39,8 +39,8 @@ export function resultSummary(files: readonly FileHits[]): string {
   return lines < MAX_SEARCH_RESULTS ? results : `The first ${results}. There may be more.`;
 }
 
-/** Characters of a line before its first match, and of a whole line, that have room in the panel. */
-const MOST_BEFORE = 24;
+/** Characters of a line before its first match, which stays in sight in a narrow panel, and of a whole line. */
+const MOST_BEFORE = 8;
 const MOST_SHOWN = 250;
 
 /** The line around its first match, as texts outside and inside of matches in turn. */
