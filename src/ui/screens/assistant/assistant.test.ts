@@ -291,9 +291,12 @@ describe('qx-assistant', () => {
       return { ok: false, error: { code: 'ASSISTANT_CANCELLED', message: 'Stopped.' } };
     });
     await ask('Why?');
+    store({ sessionId: 'C1', content: 'Why?' });
     await click('Stop the answer');
     await vi.waitFor(() => expect(conversation()).toContain('Stopped before a reply'));
     expect(conversation()).toContain('Why?');
+    await ask('Shorter, please');
+    expect(conversation()).toMatch(/Why\?.*Stopped before a reply.*Shorter, please/s);
   });
 
   it('begins a chat of its own for other knowledge', async () => {

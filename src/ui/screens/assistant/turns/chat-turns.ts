@@ -41,6 +41,13 @@ export interface AskedQuestion {
   readonly attachments: readonly Attachment[];
 }
 
+/** A question that was stored. */
+export interface StoredQuestion extends AskedQuestion {
+  readonly operationId: string;
+  /** How it ended without an answer, once another question followed. */
+  readonly turn?: ChatTurn;
+}
+
 /** What is known of an answer beside its text. */
 export type AnswerNotes = Pick<AssistantReply, 'grounding' | 'staleHistoryDropped' | 'skillsUsed'>;
 
@@ -59,7 +66,7 @@ export class ChatTurns {
     /** By the id of the chat. */
     turns: signal<ById<ChatTurn>>(new Map()),
     /** By the id of the stored question. */
-    asked: signal<ById<AskedQuestion & { readonly operationId: string }>>(new Map()),
+    asked: signal<ById<StoredQuestion>>(new Map()),
     /** By the id of the stored answer. */
     notes: signal<ById<AnswerNotes>>(new Map()),
     isComplete: signal(false),
@@ -88,6 +95,13 @@ export class ChatTurns {
   /** Resolves when there is an answer, or a reason for none. Never fails. */
   async ask(chatId: string, asked: AskedQuestion, question: Question): Promise<void> {
     if (this.isRunning(chatId)) return;
+    const before = this.of(chatId);
+    if (before?.questionId)
+      this.keep(before.questionId, {
+        ...before.asked,
+        operationId: before.operationId,
+        turn: before,
+      });
     const operationId = crypto.randomUUID();
     this.put(chatId, { operationId, asked, state: 'running' });
     const input = { ...question, sessionId: chatId, operationId };
@@ -167,10 +181,7 @@ export class ChatTurns {
     if (!turn) return;
     if (role === 'user') {
       if (turn.questionId || !this.isRunning(sessionId)) return;
-      const { asked, operationId } = turn;
-      this.state.asked.update(
-        (all) => new Map([...all, [id, { ...asked, operationId }] as const].slice(-MOST_ASKED)),
-      );
+      this.keep(id, { ...turn.asked, operationId: turn.operationId });
       this.change(sessionId, { questionId: id, askedAt: createdAt });
     } else if (turn.askedAt && createdAt >= turn.askedAt) {
       // Else the user has changed an earlier answer.
@@ -178,6 +189,12 @@ export class ChatTurns {
       // The window had given up waiting.
       else this.forget(sessionId);
     }
+  }
+
+  private keep(questionId: string, question: StoredQuestion): void {
+    this.state.asked.update(
+      (all) => new Map([...all, [questionId, question] as const].slice(-MOST_ASKED)),
+    );
   }
 
   private change(chatId: string, changes: Partial<ChatTurn>): void {

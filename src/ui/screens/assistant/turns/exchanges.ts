@@ -1,6 +1,6 @@
 import type { AssistantMessage } from '#shared/records/assistant';
 
-import type { AskedQuestion, ChatTurn } from './chat-turns';
+import type { AskedQuestion, ChatTurn, StoredQuestion } from './chat-turns';
 
 /** A question with its answers. */
 export interface Exchange {
@@ -24,7 +24,7 @@ interface Chat {
   readonly messages: readonly AssistantMessage[];
   readonly turn: ChatTurn | undefined;
   /** By the id of the stored question. */
-  readonly asked: ReadonlyMap<string, AskedQuestion & { readonly operationId: string }>;
+  readonly asked: ReadonlyMap<string, StoredQuestion>;
 }
 
 /** The result of a run stands with what began it, whatever was asked meanwhile. */
@@ -34,13 +34,13 @@ export function exchangesOf({ messages, turn, asked }: Chat): readonly Exchange[
     const { id, role, content, taskId } = message;
     if (role === 'user') {
       const known = asked.get(id);
-      const isPending = turn?.questionId === id;
+      const own = turn?.questionId === id ? turn : known?.turn;
       exchanges.push({
         key: known?.operationId ?? id,
         question: known ?? { text: content },
         answers: [],
         ...(taskId && { taskId }),
-        ...(isPending && { turn }),
+        ...(own && { turn: own }),
       });
       continue;
     }
@@ -50,7 +50,7 @@ export function exchangesOf({ messages, turn, asked }: Chat): readonly Exchange[
     if (exchange) exchange.answers.push(message);
     else exchanges.push({ key: id, answers: [message] });
   }
-  const isShown = exchanges.some((exchange) => exchange.turn);
+  const isShown = exchanges.some((exchange) => exchange.turn === turn);
   if (turn && !isShown) {
     exchanges.push({ key: turn.operationId, question: turn.asked, answers: [], turn });
   }
