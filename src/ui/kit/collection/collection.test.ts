@@ -108,7 +108,7 @@ describe('qx-collection', () => {
   it('goes on at the next row when one is deleted', async () => {
     const { view, press, collection } = await draw('list');
     collection.focus();
-    for (const key of ['ArrowDown', 'ArrowDown', 'Delete', 'Delete']) await press(key);
+    for (const key of ['ArrowDown', 'Delete', 'Delete']) await press(key);
     expect(view.records().slice(0, 2)).toMatchObject([{ id: 'b0' }, { id: 'b3' }]);
   });
 

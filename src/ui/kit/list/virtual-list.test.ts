@@ -1,4 +1,4 @@
-import { Component, signal } from '@angular/core';
+import { Component, signal, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { ListRowsDirective } from './list-rows';
@@ -24,6 +24,7 @@ import { VirtualListComponent } from './virtual-list';
 class NumbersComponent {
   readonly numbers = signal(Array.from({ length: 20_000 }, (_, index) => index));
   readonly active = signal<string | undefined>(undefined);
+  readonly list = viewChild.required<VirtualListComponent<number>>(VirtualListComponent);
   readonly opened: number[] = [];
   readonly identify = String;
 }
@@ -113,6 +114,18 @@ describe('qx-virtual-list', () => {
     await press('Enter');
     frame.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
     expect(screen.opened).toEqual([1, 19_990, -19_990]);
+  });
+
+  it('goes on where the user looks', async () => {
+    const { screen, scrollTo } = await draw();
+    screen.list().focus();
+    expect(screen.active()).toBe('0');
+    await scrollTo(1990);
+    screen.list().focus();
+    expect(screen.active()).toBe('100');
+    await scrollTo(1900);
+    screen.list().focus();
+    expect(screen.active()).toBe('100');
   });
 
   it('opens a row by a click, but not by one on its own button', async () => {

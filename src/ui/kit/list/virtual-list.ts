@@ -125,14 +125,19 @@ export class VirtualListComponent<Item> {
     });
   }
 
+  /** The keys go on from the row where the user was, or from the first one if that is out of sight. */
   focus(): void {
-    this.frame().nativeElement.focus({ preventScroll: true });
+    const start = this.activeIndex() * this.rowHeight();
+    const isInView =
+      start > this.top() - this.rowHeight() && start < this.top() + Math.max(1, this.height());
+    if (!isInView) this.goTo(Math.ceil(this.top() / this.rowHeight()));
+    this.takeFocus();
   }
 
   /** Goes to an item, and brings it into view. */
   show(id: string): void {
     this.reveal(id);
-    this.focus();
+    this.takeFocus();
   }
 
   /** Does the same for somebody who works elsewhere. */
@@ -148,7 +153,11 @@ export class VirtualListComponent<Item> {
 
   scrollToTop(): void {
     this.frame().nativeElement.scrollTop = 0;
-    this.focus();
+    this.takeFocus();
+  }
+
+  private takeFocus(): void {
+    this.element.focus({ preventScroll: true });
   }
 
   protected onScroll(): void {
