@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 
+import { providerLabel } from '#shared/ai/provider-label';
 import { IPC } from '#shared/channels';
 
 import { failureText } from '../../services/failure-text';
@@ -36,8 +37,8 @@ export class ConnectivityCheck {
       const tested: TestedProvider[] = [];
       const active = this.providers.providers().filter((provider) => provider.active);
       await Promise.all(
-        active.map(async ({ id, providerName }) => {
-          tested.push(await this.test(id, providerName));
+        active.map(async (provider) => {
+          tested.push(await this.test(provider.id, providerLabel(provider)));
         }),
       );
       this.providerStatuses.set(tested);

@@ -108,14 +108,21 @@ describe('HomeComponent', () => {
   it('does not call everything reachable when the agent does not answer', async () => {
     bridge.answer('metrics:checkConnectivity', () => true);
     bridge.answer('provider:list', () => [
-      { id: 'P1', providerName: 'OPENAI', active: true, models: [], modelClassifications: {} },
+      {
+        id: 'P1',
+        providerName: 'CUSTOM',
+        baseUrl: 'http://127.0.0.1:11411/v1',
+        active: true,
+        models: [],
+        modelClassifications: {},
+      },
     ]);
     bridge.answer('provider:test', () => ({ ok: false, message: 'Wrong key.' }));
     const { element, shows } = await open();
     await shows('System Health');
     element.querySelector<HTMLElement>('[aria-label="Check connectivity"]')?.click();
     await shows('Connectivity issue detected');
-    await shows('OPENAIFailed');
+    await shows('127.0.0.1:11411Failed');
   });
 });
 
