@@ -7,7 +7,7 @@ import { runThread } from '../runtime/run-thread';
 import { describeFields } from './describe-fields';
 import { fittingTexts } from './fitting-texts';
 import { expectQuery, firstOwnRecords, queryOwnRecords } from './own-records';
-import { withPlainDays } from './plain-days';
+import { withPlainDays, withWrittenDays } from './plain-days';
 import { recordsIn } from './records-in';
 
 runThread<DashboardCalls>({
@@ -21,7 +21,9 @@ runThread<DashboardCalls>({
       data.kind === 'table'
         ? queryOwnRecords(data, query, widgetType)
         : executeQueryPipeline(withPlainDays(recordsIn(data)), query, widgetType);
-    return result.type === 'records' ? { ...result, rows: fittingTexts(result.rows) } : result;
+    return result.type === 'records'
+      ? { ...result, rows: fittingTexts(withWrittenDays(result.rows)) }
+      : result;
   },
   describe: ({ data }) =>
     describeFields(data.kind === 'table' ? firstOwnRecords(data) : withPlainDays(recordsIn(data))),

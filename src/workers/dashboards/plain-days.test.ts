@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
 
-import { withPlainDays } from './plain-days';
+import { withPlainDays, withWrittenDays } from './plain-days';
 
 test.each([
   [
@@ -18,7 +18,9 @@ test.each([
   [['31/01/2027', 'soon'], undefined],
 ])('%j are the days %j', (written, plain = written) => {
   const records = withPlainDays(written.map((day) => ({ day, n: 1 })));
-  expect(records).toEqual(plain.map((day) => ({ day, n: 1 })));
+  expect(records.map(({ day }) => day)).toEqual(plain);
+  const copies = records.map((record) => ({ ...record }));
+  expect(withWrittenDays(copies).map(({ day }) => day)).toEqual(written);
 });
 
 test('orders of one month stay together, whichever way their days are written', () => {

@@ -21,8 +21,19 @@ export function withPlainDays(records: readonly DataRecord[]): readonly DataReco
   return records.map((record) => ({
     ...record,
     ...Object.fromEntries(fields.map((field) => [field, plainDay(record[field])])),
+    [WRITTEN]: Object.fromEntries(fields.map((field) => [field, record[field]])),
   }));
 }
+
+/** Goes along with copies of a record, and is seen by nobody else. */
+const WRITTEN = Symbol('days as they were written');
+
+/** The records as their source has them: somebody may write them back there. */
+export const withWrittenDays = (records: readonly DataRecord[]): readonly DataRecord[] =>
+  records.map((record) => {
+    const written = Object(record)[WRITTEN];
+    return written ? { ...record, ...written } : record;
+  });
 
 /** Only a day after the twelfth tells it. */
 function hasDayFirst(records: readonly DataRecord[], field: string): boolean {
