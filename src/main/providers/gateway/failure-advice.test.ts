@@ -22,7 +22,7 @@ it.each([
   ['Worker ai call "ai:chat" timed out after 180000ms', 'did not answer in time'],
   ['fetch failed: connect ECONNREFUSED 127.0.0.1:1 [127.0.0.1:1]', 'cannot be reached'],
   ['OPENAI error 500: {"error":{"message":"oops"}}', 'could not answer'],
-  ['OPENAI has no verified model configured. Test it.', 'OPENAI has no verified model'],
+  ['OPENAI has no verified model configured. Test it.', 'OpenAI has no verified model'],
 ])('says in words what "%s" means', (message, advice) => {
   const said = adviseOn([failed(message), failed(message, 'b')]);
   expect(said).toContain(advice);

@@ -1,5 +1,5 @@
 import { adviceFor } from '#shared/ai/failure-advice';
-import { providerLabel } from '#shared/ai/provider-label';
+import { providerLabel, serviceName } from '#shared/ai/provider-label';
 import type { ResolvedProvider } from '#shared/ai/resolved-provider';
 
 interface Attempt {
@@ -22,6 +22,6 @@ function adviseOnOne({ provider, message }: Attempt): string {
   if (advice) return `${name} ${advice}`;
   const isSentence = /^[A-Z][^{}<>]*\.$/.test(message) && !/\berror\b.*:/.test(message);
   return isSentence
-    ? message
+    ? message.replace(serviceName(provider), name)
     : `${name} could not answer. Try again, or choose another agent. The details are in Settings → Logs.`;
 }
