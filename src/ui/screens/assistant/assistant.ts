@@ -41,6 +41,7 @@ import { TurnLimit } from './turns/turn-limit';
   ],
   templateUrl: './assistant.html',
   styleUrl: './assistant.css',
+  host: { '(keydown.escape)': 'uncover($event)' },
 })
 export default class AssistantComponent {
   protected readonly list = inject(ChatList);
@@ -101,6 +102,11 @@ export default class AssistantComponent {
   protected write(): void {
     if (this.coversChat()) this.showsHistory.set(false);
     this.composer().focus();
+  }
+
+  /** A menu or a field in it may have used the key. */
+  protected uncover({ defaultPrevented }: Event): void {
+    if (!defaultPrevented && this.showsHistory() && this.coversChat()) this.write();
   }
 
   /** Closes the history when the window has become too narrow for it. */
