@@ -47,9 +47,11 @@ describe('qx-assistant-app-card', () => {
     input('password').value = 'swordfish';
     input('password').dispatchEvent(new Event('input', { bubbles: true }));
 
-    // Folded, it keeps what was entered.
+    // Folded, it keeps what was entered, and the focus.
+    input('password').focus();
     fixture.componentRef.setInput('collapsed', true);
     await fixture.whenStable();
+    expect(document.activeElement?.ariaExpanded).toBe('false');
     fixture.componentRef.setInput('collapsed', false);
     await fixture.whenStable();
     await press('Run');

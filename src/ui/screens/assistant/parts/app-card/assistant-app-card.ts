@@ -1,6 +1,6 @@
 import {
   Component,
-  type ElementRef,
+  ElementRef,
   afterRenderEffect,
   booleanAttribute,
   computed,
@@ -98,6 +98,12 @@ export class AssistantAppCardComponent {
       this.prefill();
       if (!this.collapsed()) this.wasOpened.set(true);
       untracked(() => void this.session.attach(app));
+    });
+    const card = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // The form takes the focus with it when it folds: the next key would go nowhere.
+    effect(() => {
+      if (!this.collapsed() || !card.querySelector('.body :focus')) return;
+      card.querySelector<HTMLElement>('.toggle')?.focus();
     });
     afterRenderEffect(() => {
       const result = this.session.result();
