@@ -53,7 +53,11 @@ describe('reporting a bug', () => {
     await service.report();
     expect(bridge.payloadsOf('support:attachCapture')).toEqual([]);
     const [toast] = TestBed.inject(ToastService).toasts();
-    expect(toast).toMatchObject({ title: 'Screen capture unavailable', body: 'Allow it first.' });
+    expect(toast).toMatchObject({
+      title: 'Screen capture unavailable',
+      body: 'Allow it first.',
+      link: { path: '/support' },
+    });
   });
 
   it('opens a ticket about a bug, with the picture', async () => {

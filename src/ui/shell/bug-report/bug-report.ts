@@ -55,7 +55,10 @@ export class BugReportService {
     try {
       capture = await this.ipc.invoke(IPC.assistant.captureScreen);
     } catch (error) {
-      this.toasts.warning('Screen capture unavailable', failureText(error, ''));
+      this.toasts.show('Screen capture unavailable', failureText(error, ''), 'warning', {
+        label: 'Report without a picture',
+        path: '/support',
+      });
       return undefined;
     }
     const choice = this.dialog.open<Attachment | null>(ScreenCaptureDialogComponent, {
