@@ -25,9 +25,10 @@ import type { SectionTexts } from './categories';
       display: block;
     }
 
-    /* What has something to say comes first. */
+    /* What has something to say comes first. The page doesn't follow the rest as lists grow above it. */
     :host(.nothing) {
       order: 1;
+      overflow-anchor: none;
     }
 
     header {
