@@ -53,6 +53,21 @@ describe('CanvasView', () => {
     expect(view.panY()).toBe(-520);
   });
 
+  it('shows what was there before a card opened, unless somebody has moved it', () => {
+    const view = new CanvasView();
+    view.viewportWidth.set(986);
+    const open = { left: 520, top: 120, right: 1140, bottom: 660 };
+    view.zoomAt({ x: 0, y: 0 }, 0.78);
+    view.bringUp(open);
+    expect([view.zoom(), under(view, 340, 0)[0]! <= open.left]).toEqual([1, true]);
+    view.goBack();
+    expect([view.panX(), view.panY(), view.zoom()]).toEqual([0, 0, 0.78]);
+    view.bringUp(open);
+    view.panDir(0, 48);
+    view.goBack();
+    expect(view.zoom()).toBe(1);
+  });
+
   it('goes to the nearest card when none is left in sight', () => {
     const view = new CanvasView();
     view.moveTo({ x: 0, y: -5000 });

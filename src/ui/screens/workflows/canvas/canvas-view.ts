@@ -15,6 +15,8 @@ const READABLE = 0.8;
 const LEGIBLE = 0.75;
 /** So far the actions of a card reach above it. */
 const TOOLBAR = 18;
+/** So far the controls reach from the left. */
+const CONTROLS = 340;
 /** Free room around a card that is brought into view. */
 const AIR = 24;
 
@@ -45,6 +47,8 @@ export class CanvasView {
   sparesOpen = false;
   /** Where the last reset has led. */
   private begun = '0,0,1';
+  /** The pan and zoom before a card opened, and the place to which that has led. */
+  private former?: { readonly view: readonly [number, number, number]; readonly left: string };
 
   /** The part of the drawing in which cards are drawn. */
   readonly drawn = computed(() => this.drawnPart(), { equal: isSameBox });
@@ -109,14 +113,35 @@ export class CanvasView {
     this.moveTo({ x: x - center.x * zoom, y: y - center.y * zoom }, true);
   }
 
-  /** Brings a card up that opened: large enough to read and type in, and in sight to its end. */
+  /**
+   * Brings a card up that opened: large enough to read and type in, in sight to its end, and beside the
+   * controls where there is room.
+   */
   bringUp(box: Box): void {
+    const { former } = this;
+    const isKept = former?.left === this.place();
+    const [x, y, zoom] = isKept ? former.view : [this.panX(), this.panY(), this.zoom()];
     const isTooHigh = (box.bottom - box.top + 2 * TOOLBAR) * this.zoom() > this.viewportHeight();
     if (this.zoom() < READABLE || isTooHigh) {
       this.zoom.set(1);
       this.center(box);
     }
     this.revealCard(box);
+    const left = box.left * this.zoom() + this.panX();
+    const free = this.viewportWidth() - AIR - (box.right - box.left) * this.zoom();
+    const aside = Math.max(Math.min(CONTROLS, free) - left, 0);
+    if (aside > 0) this.moveTo({ x: this.panX() + aside, y: this.panY() }, true);
+    this.former = { view: [x, y, zoom], left: this.place() };
+  }
+
+  /** Shows what was in sight before a card opened, unless the user has moved the drawing since. */
+  goBack(): void {
+    const { former } = this;
+    this.former = undefined;
+    if (!former || former.left !== this.place()) return;
+    const [x, y, zoom] = former.view;
+    this.zoom.set(zoom);
+    this.moveTo({ x, y }, true);
   }
 
   /** Together with what can be done with it. */

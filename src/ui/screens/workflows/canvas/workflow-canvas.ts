@@ -109,9 +109,17 @@ export class WorkflowCanvasComponent implements OnInit {
       this.id();
       untracked(() => this.beginAnew());
     });
+    let last: string | null = null;
     effect(() => {
       const opened = this.view.expandedId() ?? this.view.activeDryRunId();
       if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
+      else if (last) {
+        this.afterLayout(last, (node) => {
+          this.view.goBack();
+          this.view.revealCard(boxOf(node));
+        });
+      }
+      last = opened;
     });
     effect(() => {
       const tried = this.view.activeDryRunId();
