@@ -435,6 +435,38 @@ test('a loop that was interrupted repeats no round', async () => {
   expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
 });
 
+test('what a step has sent while another one failed is not sent again', async () => {
+  const send = vi.fn(
+    ({ signal }: StepContext) =>
+      new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve())),
+  );
+  const id = sampleTask([step('send'), step('other')], { executionMode: 'PARALLEL' });
+  setScript({ send, other: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript({ send });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(send).toHaveBeenCalledOnce();
+});
+
+test('a run that was blocked on its way back to a loop repeats no round of it either', async () => {
+  const seen: unknown[] = [];
+  const body = [step('body'), step('second')];
+  const id = sampleTask([loop(body), step('last', { inputs: { key: '{{ secrets.KEY }}' } })]);
+  const script = {
+    each: (context: StepContext) => runLoop(context, ['a', 'b'], body),
+    body: ({ bag }: StepContext) => void seen.push(bag.results.__each_item),
+  };
+  secretsRepo.set('KEY', 'first');
+  setScript({ ...script, second: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  secretsRepo.delete('KEY');
+  expect(await run(id)).toMatchObject({ status: 'BLOCKED' });
+  secretsRepo.set('KEY', 'second');
+  setScript(script);
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(seen).toEqual(['a', 'b']);
+});
+
 test('a run that goes on decides conditions anew in rounds that had not come to them', async () => {
   const lanes = [{ id: 'lane', label: '', kind: 'else' as const, steps: [step('book')] }];
   const choice = step('choice', { type: 'CONDITION', branches: lanes });

@@ -31,6 +31,8 @@ export interface StepContext {
   waitIfPaused(): Promise<void>;
   /** Aborts the whole run, or the lane or the called workflow that the step belongs to. */
   abort(): void;
+  /** Whether the time of the step or of its run is over, so that nobody takes its outcome any more. */
+  isOver?(): boolean;
   /** Makes a failure of this attempt the last one: what the step sends now must not be sent again. */
   neverRepeat?(): void;
   /** Says what the step's result lacks: the last thing that its log tells, where people look. */

@@ -60,6 +60,7 @@ export function createAttemptFence(
     ...base,
     ...overrides,
     bag,
+    isOver: () => !open || base.isOver?.() === true,
     ...(base.setTaskMessage && {
       setTaskMessage(message) {
         if (allows('task message')) base.setTaskMessage?.(message);

@@ -1,4 +1,5 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
+import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
@@ -11,7 +12,7 @@ import { buildStepInputSnapshot } from '../records/step-snapshots';
 import { getStepHandler } from '../step-handlers';
 import { createAttemptFence } from './attempt-fence';
 import { RUNS_OTHER_STEPS } from './final-failure';
-import { assertExecutionActive } from './run-state';
+import { ABORTED, assertExecutionActive } from './run-state';
 import { stepProviders } from './step-providers';
 import { stepTimeoutSeconds } from './step-timeout';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-limits';
@@ -104,7 +105,9 @@ export class StepAttempts {
         context.trackAbandoned?.(work);
       }
     }
-    assertExecutionActive(context);
+    if (context.isCancelled()) throw new WorkflowCancelledError();
+    // What was sent while another step failed has been sent: a later run must not send it again.
+    if (context.isOver?.() ?? context.signal.aborted) throw new Error(ABORTED);
   }
 
   /** Gives a handler that outlived its time a moment to end, before anything else happens. */

@@ -25,11 +25,14 @@ const SLOTS = [
 export interface ExecutionCheckpoint extends Partial<Pick<ExecutionBag, (typeof SLOTS)[number]>> {
   /** The attempt that wrote it. Rounds of loops have none. */
   readonly resumeAttempt?: number;
+  /** The attempt that began the run from its first step. All those since then belong together. */
+  readonly firstAttempt?: number;
   readonly results: JsonRecord;
 }
 
 interface Writing {
   readonly resumeAttempt?: number;
+  readonly firstAttempt?: number;
   /** Data that the reader will have anyway. Only what differs from it is written. */
   readonly known?: Partial<ExecutionBag>;
   /** Takes results that are to be kept by themselves, each as an entry that `joinState` puts back. */
@@ -55,7 +58,7 @@ const openState = (stored: string): string => openText(stored, 'a saved run') ??
 
 /** A value that cannot be written is left out, with a warning. */
 export function serializeBag(bag: ExecutionBag, writing: Writing): string {
-  const { resumeAttempt, known = {}, apart } = writing;
+  const { resumeAttempt, firstAttempt, known = {}, apart } = writing;
   const dropped: string[] = [];
   const entryOf = (name: string, value: unknown, place = ''): string[] => {
     try {
@@ -79,6 +82,7 @@ export function serializeBag(bag: ExecutionBag, writing: Writing): string {
   });
   const fields = [
     ...entryOf('resumeAttempt', resumeAttempt),
+    ...entryOf('firstAttempt', firstAttempt),
     ...SLOTS.flatMap((slot) => (known[slot] === bag[slot] ? [] : entryOf(slot, bag[slot]))),
     `"results":{${entries.join(',')}}`,
   ];

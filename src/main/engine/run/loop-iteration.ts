@@ -61,7 +61,7 @@ export async function runLoopIteration(
       bag,
       resultsBeforeRound: outerResults,
       persistExecutionState() {
-        if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, outer);
+        if (!scoped.isOver?.()) run.checkpoint.saveRound(key, bag, outer);
       },
     };
     const iteration = withNestedRuns(scoped, run, { records, scope });

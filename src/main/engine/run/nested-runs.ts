@@ -45,6 +45,7 @@ export function attemptScope({
   signal,
   setTaskMessage,
   hintStatus,
-}: StepContext): Pick<StepContext, 'signal' | 'setTaskMessage' | 'hintStatus'> {
-  return { signal, setTaskMessage, hintStatus };
+  isOver,
+}: StepContext): Pick<StepContext, 'signal' | 'setTaskMessage' | 'hintStatus' | 'isOver'> {
+  return { signal, setTaskMessage, hintStatus, isOver };
 }

@@ -14,6 +14,7 @@ export interface ResumePlan {
   /** What an earlier attempt left, or null for a run from the beginning. */
   readonly earlier: {
     readonly checkpoint: ExecutionCheckpoint;
+    readonly firstAttempt: number;
     readonly steps: readonly StepOutline[];
   } | null;
 }
@@ -31,9 +32,27 @@ export function planResume({ id: taskId, executionState }: Task): ResumePlan {
       'The saved execution checkpoint is invalid or inconsistent. Review completed actions before choosing Restart with original workflow.',
     );
   }
-  const steps = taskStepRepo.outlines(taskId, checkpoint.resumeAttempt ?? attempt - 1);
+  const { resumeAttempt = attempt - 1, firstAttempt = resumeAttempt } = checkpoint;
+  const steps = latestOutlines(taskId, firstAttempt, resumeAttempt);
   const completedSteps = steps.filter(({ status }) => status === 'SUCCEEDED').length;
   if (completedSteps === 0) return { attempt, earlier: null };
   log.info('Resuming task from the last failed step', { taskId, completedSteps });
-  return { attempt, earlier: { checkpoint, steps } };
+  return { attempt, earlier: { checkpoint, firstAttempt, steps } };
+}
+
+/**
+ * The steps of the last attempt, and those of loops and calls that it did not come back to as an earlier
+ * one has left them.
+ */
+function latestOutlines(taskId: string, first: number, last: number): StepOutline[] {
+  const steps = taskStepRepo.outlines(taskId, last);
+  const known = new Set(steps.map(({ workflowStepId }) => workflowStepId));
+  for (let attempt = last - 1; attempt >= first; attempt--) {
+    const earlier = taskStepRepo
+      .outlines(taskId, attempt)
+      .filter(({ workflowStepId }) => workflowStepId && !known.has(workflowStepId));
+    for (const step of earlier) known.add(step.workflowStepId);
+    steps.push(...earlier);
+  }
+  return steps;
 }

@@ -14,7 +14,7 @@ test('an interrupted run leaves its results as they last were, the large ones to
   taskRepo.create({ id: 'TK1', name: 'a', workflowId: 'WF1', status: 'EXECUTING' });
   const { bag, redact } = sampleContext({}, { secretsCache: { KEY: 'tok_1234' } });
   const results: JsonRecord = bag.results;
-  const checkpoint = new RunCheckpoint('TK1', 1, bag, { resumes: false, redact });
+  const checkpoint = new RunCheckpoint('TK1', 1, bag, { redact });
   const kept = () => parseExecutionState(interruptedState('TK1') ?? null)?.results;
   expect(kept()).toBeUndefined();
 

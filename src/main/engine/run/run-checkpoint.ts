@@ -23,7 +23,7 @@ const LARGE = 'result ';
 /** Keeps a run's data, so that a later run can go on after the last step that is done. */
 export class RunCheckpoint {
   readonly #taskId: string;
-  readonly #attempt: number;
+  readonly #attempts: { readonly resumeAttempt: number; readonly firstAttempt: number };
   readonly #bag: ExecutionBag;
   readonly #redact: Redact;
   /** The large results as they are stored. */
@@ -31,18 +31,18 @@ export class RunCheckpoint {
   #open = true;
   #saved = false;
 
-  /** A run that goes on from another one (`resumes`) keeps what that left of its loops. */
+  /** A run that goes on from others, the first of which was `resumed`, keeps what they left of loops. */
   constructor(
     taskId: string,
     attempt: number,
     bag: ExecutionBag,
-    { resumes, redact }: { readonly resumes: boolean; readonly redact: Redact },
+    { resumed, redact }: { readonly resumed?: number | undefined; readonly redact: Redact },
   ) {
     this.#taskId = taskId;
-    this.#attempt = attempt;
+    this.#attempts = { resumeAttempt: attempt, firstAttempt: resumed ?? attempt };
     this.#bag = bag;
     this.#redact = redact;
-    if (resumes) forgetBag(taskId);
+    if (resumed) forgetBag(taskId);
     else taskCheckpointRepo.removeAll(taskId);
   }
 
@@ -63,6 +63,10 @@ export class RunCheckpoint {
     return parseExecutionState(taskCheckpointRepo.get(this.#taskId, place), known);
   }
 
+  get isClosed(): boolean {
+    return !this.#open;
+  }
+
   /** Nothing more is kept on the way. */
   close(): void {
     this.#open = false;
@@ -70,7 +74,7 @@ export class RunCheckpoint {
 
   /** The data as the task keeps it when the run ends before its time. */
   text(): string {
-    return sealState(serializeBag(this.#bag, { resumeAttempt: this.#attempt }), this.#redact);
+    return sealState(serializeBag(this.#bag, this.#attempts), this.#redact);
   }
 
   /** For a run that nobody will go on with. */
@@ -87,7 +91,7 @@ export class RunCheckpoint {
       taskCheckpointRepo.remove(taskId, LARGE + key);
     }
     const state = serializeBag(this.#bag, {
-      resumeAttempt: this.#attempt,
+      ...this.#attempts,
       apart: {
         has: (key) => this.#large.has(key),
         take: (key, value, entry) => {

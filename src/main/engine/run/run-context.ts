@@ -68,7 +68,7 @@ export async function prepareRun(
     secretsCache: secrets.of(task.workflowId),
   };
   const checkpoint = new RunCheckpoint(task.id, attempt, bag, {
-    resumes: earlier !== null,
+    resumed: earlier?.firstAttempt,
     redact: secrets.redact,
   });
   const abandoned = new Set<Promise<unknown>>();
@@ -86,6 +86,7 @@ export async function prepareRun(
     redact: secrets.redact,
     signal: live.signal,
     isCancelled: () => live.isCancelled,
+    isOver: () => checkpoint.isClosed,
     waitIfPaused: () => live.waitIfPaused(),
     abort: () => live.abort(),
     trackAbandoned(work) {

@@ -58,7 +58,7 @@ export async function runSubWorkflow(
     // It sees nothing of them, also in a loop.
     resultsBeforeRound: {},
     persistExecutionState() {
-      if (!scoped.signal.aborted) run.checkpoint.saveRound(key, bag, given);
+      if (!scoped.isOver?.()) run.checkpoint.saveRound(key, bag, given);
     },
   };
   const child = withNestedRuns(withOwnAbort(scoped), run, { records, scope: place });
