@@ -13,14 +13,16 @@ const MODEL = 'llama-3.3-70b-versatile';
 /** Stores agents of the old name as Groq's. A key that was another company's never goes to Groq. */
 export function migrateLegacyProviders(): void {
   for (const provider of providerRepo.list()) {
-    if (provider.providerName !== LEGACY_NAME) continue;
+    // The list shows names that are unknown as others.
+    const stored = providerRepo.get(provider.id);
+    if (stored?.providerName !== LEGACY_NAME) continue;
     const { id, apiKeyHeader, apiKeyPrefix, models, purposes, modelClassifications } = provider;
     const isForeign = OTHER_COMPANY.test(URL.parse(provider.baseUrl)?.hostname ?? '');
     providerRepo.upsert({
       id,
       providerName: 'GROQ',
       baseUrl: DEFAULT_BASE_URLS.GROQ,
-      encryptedApiKey: isForeign ? null : (providerRepo.get(id)?.encryptedApiKey ?? null),
+      encryptedApiKey: isForeign ? null : stored.encryptedApiKey,
       apiKeyHeader: apiKeyHeader ?? 'Authorization',
       apiKeyPrefix: apiKeyPrefix ?? 'Bearer',
       model: MODEL,
