@@ -16,7 +16,7 @@ const STEPS: Partial<Record<string, 1 | -1>> = {
   selector: 'qx-insert-panel',
   imports: [IconComponent],
   template: `
-    <section role="toolbar" aria-labelledby="pills-label" (keydown)="walk($event)">
+    <div role="toolbar" aria-labelledby="pills-label" (keydown)="walk($event)">
       <h2 id="pills-label" title="Click any pill to insert variable token">Variable Pills</h2>
       @for (pill of pills; track pill.path) {
         <button
@@ -32,8 +32,8 @@ const STEPS: Partial<Record<string, 1 | -1>> = {
       <button type="button" class="pill more" tabindex="-1" (click)="more.emit()">
         All Variables...
       </button>
-    </section>
-    <section role="toolbar" aria-labelledby="blocks-label" (keydown)="walk($event)">
+    </div>
+    <div role="toolbar" aria-labelledby="blocks-label" (keydown)="walk($event)">
       <h2 id="blocks-label">Document Blocks</h2>
       @for (each of blocks; track each.label) {
         <button
@@ -45,7 +45,7 @@ const STEPS: Partial<Record<string, 1 | -1>> = {
           <qx-icon [name]="each.icon" [size]="14" />{{ each.label }}
         </button>
       }
-    </section>
+    </div>
   `,
   styleUrl: './insert-panel.css',
 })
