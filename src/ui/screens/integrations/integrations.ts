@@ -18,6 +18,7 @@ import {
   GuardsCheckStart,
   NavigationEnd,
   NavigationSkipped,
+  NavigationStart,
   Router,
   RouterLink,
 } from '@angular/router';
@@ -216,15 +217,15 @@ export default class IntegrationsComponent {
 
   /** The editor has no address of its own, so a link to the list and the way back lead from it there. */
   private leaveEditorByLink(): void {
+    let isWayBack = false;
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      if (event instanceof NavigationStart) isWayBack = Boolean(event.restoredState);
       const navigation = this.router.currentNavigation();
       if (!this.editor.draft() || !navigation) return;
-      if (navigation.trigger === 'popstate') {
-        // Not asked when the way back has led out of a dialog.
-        if (!(event instanceof GuardsCheckStart)) return;
+      // It never comes so far when it has led out of a dialog.
+      if (isWayBack && event instanceof GuardsCheckStart) {
         navigation.abort();
         void this.editor.leave();
-        return;
       }
       // The second when the address stays the same.
       if (!(event instanceof NavigationEnd || event instanceof NavigationSkipped)) return;
