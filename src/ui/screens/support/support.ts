@@ -92,6 +92,14 @@ export default class SupportComponent {
   protected readonly showSkeletons = computed(
     () => this.store.loading() && this.store.tickets().length === 0,
   );
+  /** Whoever has no tickets has nothing to filter. */
+  protected readonly hasAny = computed(
+    () =>
+      this.store.tickets().length > 0 ||
+      this.store.hasFilters() ||
+      this.store.loading() ||
+      this.store.error() !== '',
+  );
 
   constructor() {
     useScreenKeys({ 'mod+f': () => this.searchField()?.focus() });

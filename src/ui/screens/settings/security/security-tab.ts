@@ -44,7 +44,7 @@ const SAFEGUARDS = [
   styles: `
     .safeguards {
       display: grid;
-      grid-template-columns: repeat(auto-fit, minmax(min(20rem, 100%), 1fr));
+      grid-template-columns: repeat(auto-fit, minmax(min(21rem, 100%), 1fr));
       gap: var(--qx-space-1) var(--qx-space-4);
       margin-bottom: var(--qx-space-2);
       color: var(--qx-text-muted);
