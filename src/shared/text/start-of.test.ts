@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { startOf } from './start-of';
+import { endOf, startOf } from './start-of';
 
 it.each([
   ['Hello', 9, 'Hello'],
@@ -11,4 +11,13 @@ it.each([
   ['😀', 0, ''],
 ])('the beginning of %j, %i long, is %j', (text, length, start) => {
   expect(startOf(text, length)).toBe(start);
+});
+
+it.each([
+  ['Hello', 9, 'Hello'],
+  ['Hello', 2, 'lo'],
+  ['😀😀', 3, '😀😀'],
+  ['😀😀', 2, '😀'],
+])('the end of %j, about %i long, is %j', (text, length, end) => {
+  expect(endOf(text, length)).toBe(end);
 });

@@ -16,6 +16,10 @@ export function characterStart(text: string, at: number): number {
 export const startOf = (text: string, length: number): string =>
   text.slice(0, characterStart(text, length));
 
+/** The end of a text, about so long. It never begins with half an emoji. */
+export const endOf = (text: string, length: number): string =>
+  text.slice(characterStart(text, Math.max(0, text.length - length)));
+
 /** The text, or where that is longer, its beginning with "…". */
 export const shortened = (text: string, length: number): string =>
   text.length > length ? `${startOf(text, length - 1)}…` : text;

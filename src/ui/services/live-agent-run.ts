@@ -1,5 +1,6 @@
 import type { AgentActionName } from '#shared/agent/actions';
 import type { AgentActivityEvent } from '#shared/agent/activity';
+import { endOf } from '#shared/text/start-of';
 
 /** How much of a run a window keeps: its newest items, and the end of each text. */
 const MOST_ITEMS = 120;
@@ -71,7 +72,8 @@ function changeBy(event: AgentActivityEvent, run: LiveAgentRun, at: number): Par
       const isNewTurn = event.turn !== run.turn;
       // Within a turn, a reply that got shorter has begun again.
       const isNewText = isNewTurn || (event.chars > 0 && event.chars < run.modelChars);
-      const modelText = `${isNewText ? '' : run.modelText}${event.chunk}`.slice(-MOST_MODEL_TEXT);
+      const before = isNewText ? '' : run.modelText;
+      const modelText = endOf(before + event.chunk, MOST_MODEL_TEXT);
       return {
         ...(isNewTurn && { turn: event.turn, turnStartedAt: at }),
         modelText,
@@ -94,7 +96,7 @@ function changeBy(event: AgentActivityEvent, run: LiveAgentRun, at: number): Par
     case 'command_output':
       return {
         items: withCommandChange(run.items, event.id, ({ output }) => ({
-          output: `${output}${event.chunk}`.slice(-MOST_OUTPUT),
+          output: endOf(output + event.chunk, MOST_OUTPUT),
         })),
       };
     case 'command_end': {
