@@ -24,12 +24,12 @@ import { ImagePreviewComponent } from './image-preview';
         (click)="open(file)"
       >
         @if (file.previewUrl; as url) {
-          <img alt="" decoding="async" [src]="url" />
+          <img decoding="async" [alt]="file.name" [src]="url" />
         } @else {
           <qx-icon name="file" [size]="15" />
+          <span class="name">{{ file.name }}</span>
+          <small>{{ formatBytes(file.size) }}</small>
         }
-        <span class="name">{{ file.name }}</span>
-        <small>{{ sizeOf(file) }}</small>
       </button>
     }
   `,
@@ -37,7 +37,8 @@ import { ImagePreviewComponent } from './image-preview';
     :host {
       display: flex;
       flex-wrap: wrap;
-      gap: var(--qx-space-1);
+      align-items: end;
+      gap: var(--qx-space-2);
     }
 
     button {
@@ -46,7 +47,7 @@ import { ImagePreviewComponent } from './image-preview';
       gap: var(--qx-space-2);
       max-width: 100%;
       min-height: 2rem;
-      padding: 0 var(--qx-space-2) 0 var(--qx-space-1);
+      padding: 0;
       border: 0;
       border-radius: var(--qx-radius-small);
       background: var(--qx-surface-3);
@@ -54,15 +55,19 @@ import { ImagePreviewComponent } from './image-preview';
       cursor: pointer;
     }
 
+    /* Pictures come first, so that each kind has rows of its own. */
     [aria-disabled] {
-      padding-inline-start: var(--qx-space-2);
+      order: 1;
+      padding-inline: var(--qx-space-2);
       cursor: default;
     }
 
     img {
-      width: 1.5rem;
-      height: 1.5rem;
-      border-radius: 3px;
+      width: 5rem;
+      height: 5rem;
+      border-radius: inherit;
+      outline: 1px solid var(--qx-border);
+      outline-offset: -1px;
       object-fit: cover;
     }
 
@@ -85,13 +90,10 @@ export class AttachmentTilesComponent {
   readonly attachments = input.required<readonly Attachment[]>();
   protected readonly files = computed(() => this.attachments().map(fromWireAttachment));
 
-  protected titleOf(file: ComposerAttachment): string {
-    const pixels = pixelsOf(file);
-    return `View ${file.name}${pixels && ` (${pixels})`}`;
-  }
+  protected readonly formatBytes = formatBytes;
 
-  protected sizeOf(file: ComposerAttachment): string {
-    return pixelsOf(file) || formatBytes(file.size);
+  protected titleOf({ name, width, height }: ComposerAttachment): string {
+    return `View ${name}${width && height ? ` (${width}×${height})` : ''}`;
   }
 
   protected open(file: ComposerAttachment): void {
@@ -104,6 +106,3 @@ export class AttachmentTilesComponent {
     });
   }
 }
-
-const pixelsOf = ({ width, height }: ComposerAttachment): string =>
-  width && height ? `${width}×${height}` : '';
