@@ -1,4 +1,5 @@
-import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, Service, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import {
@@ -14,6 +15,12 @@ import { LoadedValue } from '../../services/loaded-value';
 import { ToastService } from '../../services/toast';
 import { buildDailyBuckets, statsOf, statusSharesOf } from './figures';
 import { type Period, type RangeKey, customPeriod, periodOf } from './period';
+
+/** The period as the page was left with it, for whoever goes back there. */
+@Service()
+class LeftPeriod {
+  days: { readonly range: RangeKey; readonly from: string; readonly to: string } | undefined;
+}
 
 /** The chosen period, and what became of its tasks. It follows them as they change. */
 @Injectable()
@@ -42,8 +49,19 @@ export class AnalyticsView {
       this.ipc.on(IPC_EVENTS.taskUpdated, (task) => this.take(task)),
       this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => this.drop(deleted?.id)),
     ];
-    inject(DestroyRef).onDestroy(() => stops.forEach((stop) => stop()));
-    this.setRange('week');
+    const left = inject(LeftPeriod);
+    inject(DestroyRef).onDestroy(() => {
+      stops.forEach((stop) => stop());
+      left.days = { range: this.range(), from: this.customFrom(), to: this.customTo() };
+    });
+    const isBack = inject(Router).currentNavigation()?.trigger === 'popstate';
+    const { range = 'week', from = '', to = '' } = (isBack && left.days) || {};
+    // A period of which a day is missing leaves this week.
+    this.setRange(range === 'custom' ? 'week' : range);
+    if (range !== 'custom') return;
+    this.customFrom.set(from);
+    this.customTo.set(to);
+    this.onCustomChange();
   }
 
   setRange(key: RangeKey): void {

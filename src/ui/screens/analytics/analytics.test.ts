@@ -1,4 +1,7 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
 
 import { DEFAULT_CONFIGURATION, type CostBreakdownRow } from '#shared/governance/cost-quality';
 import type { Task } from '#shared/records/task';
@@ -150,6 +153,31 @@ describe('AnalyticsComponent', () => {
     bridge.tell('event:task-updated', task(new Date(), { id: 'T1', status: 'COMPLETED' }));
     bridge.tell('event:task-updated', task(new Date(2020, 1), { id: 'Old' }));
     await vi.waitFor(() => expect(stats()).toMatch(/TotalTasks10.*Completed2.*Failed8/));
+  });
+
+  it('keeps its period for whoever goes back to it, and begins with this week otherwise', async () => {
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([
+          { path: 'analytics', component: AnalyticsComponent },
+          { path: '**', children: [] },
+        ]),
+      ],
+    });
+    TestBed.inject(Router).setUpLocationChangeListener();
+    const harness = await RouterTestingHarness.create('/analytics');
+    const chosen = () =>
+      harness.routeNativeElement?.querySelector('.ranges [aria-pressed=true]')?.textContent.trim();
+    const buttons = () => [...(harness.routeNativeElement?.querySelectorAll('button') ?? [])];
+    buttons()
+      .find(({ textContent }) => textContent.includes('Last Week'))
+      ?.click();
+    await harness.navigateByUrl('/tasks/T1');
+    TestBed.inject(Location).back();
+    await vi.waitFor(() => expect(chosen()).toBe('Last Week'));
+    await harness.navigateByUrl('/tasks/T1');
+    await harness.navigateByUrl('/analytics');
+    expect(chosen()).toBe('This Week');
   });
 
   it('raises the figures after a call, and keeps the rules that are being edited', async () => {
