@@ -1,6 +1,8 @@
 import {
   Component,
   ElementRef,
+  Injector,
+  afterNextRender,
   afterRenderEffect,
   booleanAttribute,
   computed,
@@ -51,6 +53,7 @@ export interface AppRunStartedEvent {
 export class AssistantAppCardComponent {
   protected readonly session = inject(AppRunSessionService);
   private readonly confirmations = inject(ConfirmService);
+  private readonly injector = inject(Injector);
 
   readonly app = input.required<AppDefinition>();
   /** Values of an earlier run to begin with. */
@@ -132,11 +135,22 @@ export class AssistantAppCardComponent {
 
   protected toggleFocused(): void {
     if (this.collapsed()) this.collapsedChange.emit(false);
-    this.focused.update((focused) => !focused);
+    this.setFocused(!this.focused());
   }
 
   protected closeFocusedView(): void {
-    this.focused.set(false);
+    if (this.focused()) this.setFocused(false);
+  }
+
+  /** Whoever looks at the result still does afterwards. */
+  private setFocused(focused: boolean): void {
+    const body = this.body().nativeElement;
+    const result = body.querySelector('qx-form-result');
+    const isRead =
+      result && result.getBoundingClientRect().top < body.getBoundingClientRect().bottom;
+    this.focused.set(focused);
+    if (!isRead) return;
+    afterNextRender(() => result.scrollIntoView({ block: 'start' }), { injector: this.injector });
   }
 
   /** What floats above the card closes first. */
