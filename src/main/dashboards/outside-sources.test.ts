@@ -85,6 +85,15 @@ test('values in JSON stay values, in a text and elsewhere', async () => {
   expect(rows).toEqual([{ name: 'Mr ", "x": "', count: 3 }]);
 });
 
+test('a timeline gets days that it can sort, a table those of the source', async () => {
+  const days = ['05/01/2027', '31/01/2027'].map((date) => ({ date }));
+  const source = { sourceType: 'json', rawJson: JSON.stringify(days) };
+  expect(await dashboardService.queryData(source, {}, 'table')).toMatchObject({ rows: days });
+  expect(await dashboardService.queryData(source, {}, 'timeline')).toMatchObject({
+    rows: [{ date: '2027-01-31' }, { date: '2027-01-05' }],
+  });
+});
+
 function createDatabase(rows: number): string {
   const databasePath = join(folder, 'shop.sqlite');
   const database = new DatabaseSync(databasePath);

@@ -21,9 +21,10 @@ runThread<DashboardCalls>({
       data.kind === 'table'
         ? queryOwnRecords(data, query, widgetType)
         : executeQueryPipeline(withPlainDays(recordsIn(data)), query, widgetType);
-    return result.type === 'records'
-      ? { ...result, rows: fittingTexts(withWrittenDays(result.rows)) }
-      : result;
+    if (result.type !== 'records') return result;
+    // A timeline sorts by these days, and has no buttons that would hand a record on.
+    const rows = widgetType === 'timeline' ? result.rows : withWrittenDays(result.rows);
+    return { ...result, rows: fittingTexts(rows) };
   },
   describe: ({ data }) =>
     describeFields(data.kind === 'table' ? firstOwnRecords(data) : withPlainDays(recordsIn(data))),
