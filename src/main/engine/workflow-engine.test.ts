@@ -286,6 +286,16 @@ test('a cancel during the last step cancels the task, even if that step ends wel
   expect(stepOutcomes(id)).toEqual(['a CANCELLED', 'b SKIPPED']);
 });
 
+test('a run that is paused while it is prepared says so, and goes on when it is resumed', async () => {
+  const id = sampleTask([step('a')]);
+  const running = run(id);
+  workflowEngine.pause(id);
+  await delay(50);
+  expect(taskRepo.get(id)).toMatchObject({ status: 'PAUSED', isHeld: true });
+  workflowEngine.resume(id);
+  expect(await running).toMatchObject({ status: 'COMPLETED' });
+});
+
 test('a pause holds the next step and leaves the running one alone', async () => {
   const id = sampleTask([step('a'), step('b')]);
   const second = vi.fn();

@@ -25,7 +25,9 @@ export class RunTask {
   }
 
   transition(status: TaskStatus, patch: Omit<TaskPatch, 'status'> = {}): void {
-    this.#write({ ...patch, status });
+    // Somebody may pause the run while it is still prepared.
+    const isHeld = this.#live.isPaused && !ENDED.has(status);
+    this.#write({ ...patch, status: isHeld ? 'PAUSED' : status });
   }
 
   /** What is done is done, even while the application quits. */
