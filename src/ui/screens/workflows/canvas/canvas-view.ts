@@ -129,8 +129,9 @@ export class CanvasView {
     this.revealCard(box);
     const left = box.left * this.zoom() + this.panX();
     const free = this.viewportWidth() - AIR - (box.right - box.left) * this.zoom();
-    const aside = Math.max(Math.min(CONTROLS, free) - left, 0);
-    if (aside > 0) this.moveTo({ x: this.panX() + aside, y: this.panY() }, true);
+    if (left < CONTROLS && free >= CONTROLS) {
+      this.moveTo({ x: this.panX() + CONTROLS - left, y: this.panY() }, true);
+    }
     this.former = { view: [x, y, zoom], left: this.place() };
   }
 
