@@ -61,6 +61,7 @@ export function runGateway(
     taskId: task.id,
     signal,
     rateLimitMode,
+    onDelay: (reason) => reason && log.warn(reason),
     onStandIn: (agent, chosen) =>
       log.warn(`${agentWithModel(agent)} answered in place of ${agentWithModel(chosen)}.`),
     onCut(read, all) {
