@@ -19,7 +19,7 @@ let controls = 0;
     @if (note()) {
       <p class="qx-hint">{{ note() }}</p>
     } @else {
-      <span class="qx-label" [id]="control().labelId">Default value</span>
+      <label class="qx-label" [id]="control().labelId" [for]="control().id">Default value</label>
       <ng-container [ngComponentOutlet]="component()" [ngComponentOutletInputs]="inputs()" />
     }
   `,
