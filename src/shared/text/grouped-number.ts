@@ -37,12 +37,19 @@ const AMOUNT = new RegExp(
 
 /** The number in "$1,200.00", "-€ 5", "1 200,50 kr" or "12.5%", as sheets write them, or undefined. */
 export function readAmount(text: string): number | undefined {
-  const [, sign = '', digits = ''] = AMOUNT.exec(inLatin(text).trim()) ?? [];
+  const [, sign = '', digits = ''] = AMOUNT.exec(withPlainMinus(inLatin(text).trim())) ?? [];
   const written = sign + digits.replace(/[\s'’]/g, '');
   if (!digits || /^[-+]{2}/.test(written)) return undefined;
   const number = Number(written);
   return Number.isNaN(number) ? (readGroupedNumber(written) ?? inThousands(written)) : number;
 }
+
+/** Ledgers write what is below zero as "(300)", "$(300)" or "300.00-", and some countries as "−300". */
+const withPlainMinus = (text: string): string =>
+  text
+    .replace('\u2212', '-')
+    .replace(/^([^\d()]{0,5})\(([^()]+)\)([^\d()]{0,5})$/, '-$1$2$3')
+    .replace(/^([^-]*[.,]\d+)-$/, '-$1');
 
 /** Arabic and Persian have digits and marks of their own, and signs that say which way to read. */
 const inLatin = (text: string): string =>
