@@ -1,5 +1,5 @@
 import { DestroyRef, Injectable, Service, computed, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { type Navigation, Router } from '@angular/router';
 
 import { IPC, IPC_EVENTS } from '#shared/channels';
 import {
@@ -16,7 +16,10 @@ import { ToastService } from '../../services/toast';
 import { buildDailyBuckets, statsOf, statusSharesOf } from './figures';
 import { type Period, type RangeKey, customPeriod, periodOf } from './period';
 
-/** The period as the page was left with it, for whoever goes back there. */
+const isToTask = (way: Navigation | null | undefined): boolean =>
+  way?.finalUrl?.toString().startsWith('/tasks/') === true;
+
+/** The period as it was when the user left for one of its tasks: they come back to the same. */
 @Service()
 class LeftPeriod {
   days: { readonly range: RangeKey; readonly from: string; readonly to: string } | undefined;
@@ -50,11 +53,13 @@ export class AnalyticsView {
       this.ipc.on(IPC_EVENTS.taskDeleted, (deleted) => this.drop(deleted?.id)),
     ];
     const left = inject(LeftPeriod);
+    const router = inject(Router);
     inject(DestroyRef).onDestroy(() => {
       stops.forEach((stop) => stop());
-      left.days = { range: this.range(), from: this.customFrom(), to: this.customTo() };
+      const days = { range: this.range(), from: this.customFrom(), to: this.customTo() };
+      left.days = isToTask(router.currentNavigation()) ? days : undefined;
     });
-    const isBack = inject(Router).currentNavigation()?.trigger === 'popstate';
+    const isBack = isToTask(router.currentNavigation()?.previousNavigation);
     const { range = 'week', from = '', to = '' } = (isBack && left.days) || {};
     // A period of which a day is missing leaves this week.
     this.setRange(range === 'custom' ? 'week' : range);

@@ -1,6 +1,5 @@
-import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
-import { Router, provideRouter } from '@angular/router';
+import { provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 
 import { DEFAULT_CONFIGURATION, type CostBreakdownRow } from '#shared/governance/cost-quality';
@@ -155,7 +154,7 @@ describe('AnalyticsComponent', () => {
     await vi.waitFor(() => expect(stats()).toMatch(/TotalTasks10.*Completed2.*Failed8/));
   });
 
-  it('keeps its period for whoever goes back to it, and begins with this week otherwise', async () => {
+  it('keeps its period for whoever comes back from a task, and begins with this week otherwise', async () => {
     TestBed.configureTestingModule({
       providers: [
         provideRouter([
@@ -164,7 +163,6 @@ describe('AnalyticsComponent', () => {
         ]),
       ],
     });
-    TestBed.inject(Router).setUpLocationChangeListener();
     const harness = await RouterTestingHarness.create('/analytics');
     const chosen = () =>
       harness.routeNativeElement?.querySelector('.ranges [aria-pressed=true]')?.textContent.trim();
@@ -173,9 +171,9 @@ describe('AnalyticsComponent', () => {
       .find(({ textContent }) => textContent.includes('Last Week'))
       ?.click();
     await harness.navigateByUrl('/tasks/T1');
-    TestBed.inject(Location).back();
-    await vi.waitFor(() => expect(chosen()).toBe('Last Week'));
-    await harness.navigateByUrl('/tasks/T1');
+    await harness.navigateByUrl('/analytics');
+    expect(chosen()).toBe('Last Week');
+    await harness.navigateByUrl('/home');
     await harness.navigateByUrl('/analytics');
     expect(chosen()).toBe('This Week');
   });
