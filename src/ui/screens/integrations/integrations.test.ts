@@ -282,6 +282,14 @@ describe('qx-integrations', () => {
     ]);
   });
 
+  it('calls no connector ready that has no address', async () => {
+    bridge.answer('integrations:upsert', () => api({ baseUrl: '' }));
+    const { click, type } = await open({ new: 'api' });
+    await type('input', 'Shop');
+    await click('Save');
+    expect(shownToasts().join()).toContain('once it has a base URL');
+  });
+
   it('offers the import of a description where a new connector begins', async () => {
     const { page, click } = await open({ new: 'api' });
     await click('Import from spec');

@@ -179,7 +179,12 @@ export class ConnectorEditor {
         if (visit === this.visit) this.noteOAuthSaved(form);
         lostSignIn = wasSignedIn && oauthConnectedFromStatus(status) === false;
       }
-      if (lacksCredential) {
+      if (!saved.baseUrl.trim()) {
+        this.toasts.warning(
+          'Integration Saved',
+          `Workflow steps can call "${saved.name}" once it has a base URL.`,
+        );
+      } else if (lacksCredential) {
         this.toasts.warning(
           'Integration Saved',
           `Enter the credential of "${saved.name}" again: the saved one was for its former address.`,
