@@ -458,6 +458,21 @@ test('what a step has sent while another one failed is not sent again', async ()
   expect(send).toHaveBeenCalledOnce();
 });
 
+test('what may be sent only once is not broken off by the failure of another step', async () => {
+  const sent = vi.fn();
+  const order = ({ signal, neverRepeat }: StepContext) => {
+    neverRepeat?.();
+    sent();
+    return delay(30, undefined, { signal });
+  };
+  const id = sampleTask([step('order'), step('other')], { executionMode: 'PARALLEL' });
+  setScript({ order, other: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript({ order });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(sent).toHaveBeenCalledOnce();
+});
+
 test('a run that was blocked on its way back to a loop repeats no round of it either', async () => {
   const seen: unknown[] = [];
   const body = [step('body'), step('second')];

@@ -58,7 +58,12 @@ export class StepAttempts {
     this.#recordConfiguration(handler, timeoutSeconds);
 
     const attempt = new AbortController();
-    const abort = () => attempt.abort();
+    const abort = () => {
+      // What must not be sent twice gets its answer, as long as somebody takes it.
+      const isAwaited =
+        !this.#isRepeatable && !context.isCancelled() && context.isOver?.() === false;
+      if (!isAwaited) attempt.abort();
+    };
     const fence = createAttemptFence(
       context,
       {
@@ -95,7 +100,10 @@ export class StepAttempts {
         // An approval ends by itself, and people can give it more time.
         step.type === 'HUMAN_APPROVAL' ? Infinity : timeoutSeconds * 1000,
         `Step "${step.name}" timed out after ${timeoutSeconds}s`,
-        abort,
+        () => {
+          fence.close();
+          attempt.abort();
+        },
       );
     } finally {
       fence.close();

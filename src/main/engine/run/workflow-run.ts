@@ -202,6 +202,7 @@ export class WorkflowRun {
         `Workflow "${name}" exceeded the ${timeoutMinutes}-minute time limit`,
       );
     } catch (error) {
+      checkpoint.close();
       context.abort();
       context.trackAbandoned?.(steps);
       throw error;
