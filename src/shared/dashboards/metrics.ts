@@ -6,7 +6,6 @@ import {
   valueNumber,
   valueText,
 } from '#shared/dashboards/record-value';
-import { inThousands, numberReader } from '#shared/text/grouped-number';
 
 /**
  * One value for many. Without any values it is 0; where numbers are asked for and none is there, it is
@@ -27,7 +26,7 @@ export function calculateAggregation(
     case 'last':
       return values.at(-1) ?? null;
   }
-  const numbers = numbersOf(values).filter((number) => !Number.isNaN(number));
+  const numbers = values.map(valueNumber).filter((number) => !Number.isNaN(number));
   if (numbers.length === 0) return null;
   const sum = () => numbers.reduce((total, number) => total + number, 0);
   switch (aggregation) {
@@ -42,22 +41,6 @@ export function calculateAggregation(
     default:
       return 0;
   }
-}
-
-const inDecimals = numberReader('.', ',');
-
-/** "1,200" is one and a fifth where the other values have such decimals. */
-function numbersOf(values: readonly unknown[]): number[] {
-  const texts = values.map((value) => (typeof value === 'string' ? value.trim() : ''));
-  const hasDecimals = texts.some(
-    (text) =>
-      text.includes(',') && inThousands(text) === undefined && inDecimals(text) !== undefined,
-  );
-  return values.map((value, index) => {
-    const text = texts[index] ?? '';
-    const number = hasDecimals && text.includes(',') ? inDecimals(text) : undefined;
-    return number ?? valueNumber(value);
-  });
 }
 
 /** A metric over records, by its own function or else the one that its widget expects. */

@@ -46,7 +46,6 @@ test.each<[string, number]>([
 test.each<[Aggregation | undefined, unknown[], unknown]>([
   ['sum', [], 0],
   ['sum', ['950', '1,200'], 2150],
-  ['sum', ['7,5', '1,250'], 8.75],
   ['sum', ['$1,200.00', 300], 1500],
   [undefined, ['3', 'x', 4], 7],
   ['avg', ['3', 'x', 4, ''], 3.5],

@@ -13,8 +13,9 @@ export function numberReader(thousands: '.' | ',', decimals: '.' | ','): ReadNum
 
 /** "1,200" alone may also be one and a fifth. Nearly everybody who writes it means a thousand. */
 export const inThousands = numberReader(',', '.');
+export const inDecimals = numberReader('.', ',');
 
-const WAYS = [inThousands, numberReader('.', ',')];
+const WAYS = [inThousands, inDecimals];
 
 /**
  * The number in "1,200.00", "1.200,00" or "7,5", where the marks can only be read in one way, or

@@ -1,13 +1,12 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type { DashboardCalls } from '#shared/dashboards/query-calls';
-import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
 
 import { runThread } from '../runtime/run-thread';
 import { describeFields } from './describe-fields';
 import { fittingTexts } from './fitting-texts';
 import { expectQuery, firstOwnRecords, queryOwnRecords } from './own-records';
-import { withPlainDays, withWrittenDays } from './plain-days';
+import { queryWritten, withPlainValues, withWrittenValues } from './plain-values';
 import { recordsIn } from './records-in';
 
 runThread<DashboardCalls>({
@@ -20,12 +19,14 @@ runThread<DashboardCalls>({
     const result =
       data.kind === 'table'
         ? queryOwnRecords(data, query, widgetType)
-        : executeQueryPipeline(withPlainDays(recordsIn(data)), query, widgetType);
+        : queryWritten(recordsIn(data), query, widgetType);
     if (result.type !== 'records') return result;
-    // A timeline sorts by these days, and has no buttons that would hand a record on.
-    const rows = widgetType === 'timeline' ? result.rows : withWrittenDays(result.rows);
+    // A timeline sorts by its days, and has no buttons that would hand a record on.
+    const rows = widgetType === 'timeline' ? result.rows : withWrittenValues(result.rows);
     return { ...result, rows: fittingTexts(rows) };
   },
   describe: ({ data }) =>
-    describeFields(data.kind === 'table' ? firstOwnRecords(data) : withPlainDays(recordsIn(data))),
+    describeFields(
+      data.kind === 'table' ? firstOwnRecords(data) : withPlainValues(recordsIn(data)),
+    ),
 });
