@@ -41,10 +41,12 @@ export class SkillListView {
   readonly visible = computed(() => {
     const source = this.source();
     const words = this.search().trim().toLowerCase();
+    const isNamed = ({ name }: SkillSummary) => Number(name.toLowerCase().includes(words));
     return this.list
       .value()
       .filter((skill) => source === 'all' || skill.source === source)
-      .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(words));
+      .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(words))
+      .toSorted((one, other) => isNamed(other) - isNamed(one));
   });
   readonly state = computed(() =>
     resolveViewState({
