@@ -61,6 +61,10 @@ export default class AssistantComponent {
     () => this.chat.isEmpty() && this.context.app() !== undefined && !this.context.appCollapsed(),
   );
 
+  private readonly followsLink = signal(false);
+  /** It is known what the page shows first. */
+  protected readonly isReady = computed(() => this.chat.hasBegun() && !this.followsLink());
+
   /** Whether the history lies over the chat, as there is no room for both. */
   private covers = false;
   private readonly resizes = new ResizeObserver(() => this.fitHistory());
@@ -92,9 +96,10 @@ export default class AssistantComponent {
   }
 
   private async follow(link: ParamMap): Promise<void> {
-    await this.begun;
     if (link.keys.length === 0) return;
-    await this.link.apply(link);
+    this.followsLink.set(true);
+    await this.begun;
+    await this.link.apply(link).finally(() => this.followsLink.set(false));
     // Whoever comes back to this page goes on where they were.
     await this.router.navigate([], { replaceUrl: true });
   }
