@@ -386,14 +386,22 @@ test('what still runs when its run fails ends with it, and says nothing more', a
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const id = sampleTask([step('deaf', { timeoutSeconds: 600 })], { timeoutMinutes: 1 });
   let late: StepContext | undefined;
-  setScript({ deaf: (context) => ((late = context), new Promise(() => {})) });
+  setScript({
+    deaf(context) {
+      context.neverRepeat?.();
+      late = context;
+      return new Promise(() => {});
+    },
+  });
   const running = run(id);
   await vi.waitFor(() => expect(late).toBeDefined());
   await vi.advanceTimersByTimeAsync(61_000);
   expect(stepOutcomes(id)).toEqual(['deaf FAILED']);
   expect(latestSteps(id)[0]?.logs).toContain('exceeded the 1-minute time limit');
   late?.setTaskMessage?.('Still at work');
-  expect(taskRepo.get(id)?.errorMessage).toContain('exceeded the 1-minute');
+  expect(taskRepo.get(id)?.errorMessage).toMatch(
+    /exceeded the 1-minute time limit\. "deaf" was sending its request, which may have arrived\./,
+  );
   await vi.advanceTimersByTimeAsync(600_000);
   vi.useRealTimers();
   await running;

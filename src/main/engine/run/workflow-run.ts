@@ -202,10 +202,13 @@ export class WorkflowRun {
         `Workflow "${name}" exceeded the ${timeoutMinutes}-minute time limit`,
       );
     } catch (error) {
+      const [sending] = taskStepRepo.runningOnce(this.#task.id);
       checkpoint.close();
       context.abort();
       context.trackAbandoned?.(steps);
-      throw error;
+      if (sending === undefined) throw error;
+      const advice = `"${sending}" was sending its request, which may have arrived. Look there first: a retry sends it again.`;
+      throw new Error(`${asSentence(messageOf(error))} ${advice}`, { cause: error });
     } finally {
       checkpoint.close();
     }
