@@ -224,6 +224,7 @@ export const looks = {
     answers: none,
     act: async (page) => {
       await remote(page);
+      await page.getByLabel('Base URL').fill('');
       await button(page, 'Save Agent').click();
     },
   },
