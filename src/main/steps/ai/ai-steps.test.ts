@@ -98,7 +98,12 @@ it('sends no sub-task twice, and none is lost to a rate limit', async () => {
     return replies.shift() ?? {};
   };
   const generatedTasks = ['one', 'two', 'three'].map((title) => ({ id: title, title }));
-  const more: Partial<StepContext> = { workspaceDir: folder, providers: [provider('a')] };
+  const passFailure = vi.fn();
+  const more: Partial<StepContext> = {
+    workspaceDir: folder,
+    providers: [provider('a')],
+    passFailure,
+  };
   const context = sampleContext({ totalEdits: 4 }, { generatedTasks }, more);
   await expect(run('TASK_EXECUTION', {}, context)).rejects.toMatchObject({
     name: 'RateLimitError',
@@ -112,6 +117,8 @@ it('sends no sub-task twice, and none is lost to a rate limit', async () => {
     'info: Task execution complete — 2/3 sub-task(s) executed, 1 skipped (0 total file change(s)).',
     expect.stringMatching(/^warn: Not carried out: "two" \(.*bad key\)$/),
   ]);
+  // Whoever is told that the task has ended hears of it.
+  expect(passFailure.mock.calls).toEqual([['two', expect.any(Error)]]);
 });
 
 it('fails when no sub-task could be carried out, and tries all of them again', async () => {

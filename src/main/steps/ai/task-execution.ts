@@ -84,6 +84,7 @@ export const handler: StepHandler = {
       `Task execution complete — ${executed}/${tasks.length} sub-task(s) executed${skippedNote} (${changes} total file change(s)).`,
     );
     if (failures.length === 0) return;
+    for (const { title, reason } of failures) context.passFailure?.(title, new Error(reason));
     // The step shows its last line.
     const named = failures.map(
       ({ title, reason }) => `"${startOf(title, 80)}" (${startOf(reason, 200)})`,
