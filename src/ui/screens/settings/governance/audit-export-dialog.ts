@@ -3,6 +3,7 @@ import { Component, type WritableSignal, computed, inject, signal } from '@angul
 
 import type { AuditExportDraft, AuditExportStatus } from '#shared/governance/audit-export';
 
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { SelectComponent } from '../../../kit/select/select';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
@@ -28,7 +29,7 @@ const FIELDS = [
 /** Sets up where audit events are copied to. It closes with how that stands then. */
 @Component({
   selector: 'qx-audit-export-dialog',
-  imports: [FieldErrorComponent, SelectComponent],
+  imports: [FieldErrorComponent, IconButtonComponent, SelectComponent],
   host: { class: 'qx-dialog' },
   templateUrl: './audit-export-dialog.html',
   styles: `

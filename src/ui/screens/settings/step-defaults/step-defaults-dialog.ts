@@ -1,6 +1,7 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
 import { Component, ElementRef, Injector, afterNextRender, inject, signal } from '@angular/core';
 
+import { IconButtonComponent } from '../../../kit/icon/icon-button';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { FieldErrorComponent } from '../../../kit/small/field-error';
 import { failureText } from '../../../services/failure-text';
@@ -15,7 +16,7 @@ import type { StepDefaults } from './step-defaults';
 /** What steps take where they say nothing else. */
 @Component({
   selector: 'qx-step-defaults-dialog',
-  imports: [FieldErrorComponent, PageStateComponent, SettingRowComponent],
+  imports: [FieldErrorComponent, IconButtonComponent, PageStateComponent, SettingRowComponent],
   providers: [SettingsForm],
   host: { class: 'qx-dialog' },
   template: `
@@ -24,6 +25,7 @@ import type { StepDefaults } from './step-defaults';
         <h2>{{ data.title }}</h2>
         <p>For every workflow, where a step says nothing else</p>
       </div>
+      <button qxIconButton="x" label="Close" (click)="dialog.close()"></button>
     </header>
     <div class="qx-dialog-body">
       @if (form.values()) {
@@ -56,11 +58,6 @@ import type { StepDefaults } from './step-defaults';
     </footer>
   `,
   styles: `
-    .qx-dialog-header p {
-      color: var(--qx-text-muted);
-      font-size: var(--qx-type-small);
-    }
-
     qx-setting-row {
       padding-inline: 0;
     }

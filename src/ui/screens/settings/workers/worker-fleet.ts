@@ -1,4 +1,12 @@
-import { Component, ElementRef, computed, inject, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  viewChild,
+} from '@angular/core';
 import { RouterLink } from '@angular/router';
 
 import type { FleetLease, FleetStatus } from '#shared/channels/worker-fleet';
@@ -34,6 +42,8 @@ type Worker = FleetStatus['workers'][number];
 export class WorkerFleetComponent {
   protected readonly view = inject(FleetView);
   private readonly editors = viewChild<ElementRef<HTMLDetailsElement>>('editors');
+  private readonly list = viewChild<ElementRef<HTMLElement>>('list');
+  private readonly injector = inject(Injector);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected readonly errors = computed(() =>
@@ -76,6 +86,15 @@ export class WorkerFleetComponent {
 
   protected hasFailed({ state }: FleetLease): boolean {
     return state === 'failed' || state === 'expired';
+  }
+
+  /** The button that was pressed goes with its row: the focus stays on the page. */
+  protected async remove(removal: Promise<void>): Promise<void> {
+    await removal;
+    const keepFocus = () => {
+      if (document.activeElement === document.body) this.list()?.nativeElement.focus();
+    };
+    afterNextRender(keepFocus, { injector: this.injector });
   }
 
   private focus(selector: string): void {
