@@ -453,19 +453,6 @@ test('a loop that was interrupted repeats no round', async () => {
   expect(each?.stepOutputs).toBe('{"rounds":["a","B","C"]}');
 });
 
-test('what a step has sent while another one failed is not sent again', async () => {
-  const send = vi.fn(
-    ({ signal }: StepContext) =>
-      new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve())),
-  );
-  const id = sampleTask([step('send'), step('other')], { executionMode: 'PARALLEL' });
-  setScript({ send, other: fail('Broken') });
-  expect(await run(id)).toMatchObject({ status: 'FAILED' });
-  setScript({ send });
-  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
-  expect(send).toHaveBeenCalledOnce();
-});
-
 test('what may be sent only once is not broken off by the failure of another step', async () => {
   const sent = vi.fn();
   const order = ({ signal, neverRepeat }: StepContext) => {
@@ -473,11 +460,17 @@ test('what may be sent only once is not broken off by the failure of another ste
     sent();
     return delay(30, undefined, { signal });
   };
-  const id = sampleTask([step('order'), step('other')], { executionMode: 'PARALLEL' });
-  setScript({ order, other: fail('Broken') });
+  const stops = ({ bag, signal }: StepContext) =>
+    delay(30, undefined, { signal }).then(
+      () => (bag.results.answer = 'whole'),
+      () => (bag.results.answer = 'half'),
+    );
+  const steps = ['order', 'stops', 'other'].map((name) => step(name));
+  const id = sampleTask(steps, { executionMode: 'PARALLEL' });
+  setScript({ order, stops, other: fail('Broken') });
   expect(await run(id)).toMatchObject({ status: 'FAILED' });
-  setScript({ order });
-  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  setScript({ order, stops });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED', reply: 'whole' });
   expect(sent).toHaveBeenCalledOnce();
 });
 

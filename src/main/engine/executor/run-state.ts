@@ -30,12 +30,10 @@ export const endsEveryRun = (error: unknown): boolean =>
   error instanceof WorkflowBlockedError ||
   error instanceof WorkflowRejectedError;
 
-export const ABORTED = 'Workflow execution was aborted.';
-
 /** Fails when nothing more of the run may start. */
 export function assertExecutionActive({ isCancelled, signal }: StepContext): void {
   if (isCancelled()) throw new WorkflowCancelledError();
-  if (signal.aborted) throw new Error(ABORTED);
+  if (signal.aborted) throw new Error('Workflow execution was aborted.');
 }
 
 /**

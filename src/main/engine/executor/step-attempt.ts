@@ -1,5 +1,4 @@
 import type { WorkflowStep } from '#shared/workflow/definition';
-import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { taskStepRepo } from '../../database/repos/task-step-repo';
@@ -12,7 +11,7 @@ import { buildStepInputSnapshot } from '../records/step-snapshots';
 import { getStepHandler } from '../step-handlers';
 import { createAttemptFence } from './attempt-fence';
 import { RUNS_OTHER_STEPS } from './final-failure';
-import { ABORTED, assertExecutionActive } from './run-state';
+import { assertExecutionActive } from './run-state';
 import { stepProviders } from './step-providers';
 import { stepTimeoutSeconds } from './step-timeout';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-limits';
@@ -58,12 +57,7 @@ export class StepAttempts {
     this.#recordConfiguration(handler, timeoutSeconds);
 
     const attempt = new AbortController();
-    const abort = () => {
-      // What must not be sent twice gets its answer, as long as somebody takes it.
-      const isAwaited =
-        !this.#isRepeatable && !context.isCancelled() && context.isOver?.() === false;
-      if (!isAwaited) attempt.abort();
-    };
+    const abort = () => this.#endsInAnyCase || attempt.abort();
     const fence = createAttemptFence(
       context,
       {
@@ -113,9 +107,17 @@ export class StepAttempts {
         context.trackAbandoned?.(work);
       }
     }
-    if (context.isCancelled()) throw new WorkflowCancelledError();
-    // What was sent while another step failed has been sent: a later run must not send it again.
-    if (context.isOver?.() ?? context.signal.aborted) throw new Error(ABORTED);
+    // What others have stopped may be half done.
+    if (!this.#endsInAnyCase) assertExecutionActive(context);
+  }
+
+  /**
+   * Whether the failure of another step leaves this one alone: what must not be sent twice gets its
+   * answer, as long as somebody takes it.
+   */
+  get #endsInAnyCase(): boolean {
+    const { isCancelled, isOver } = this.#context;
+    return !this.#isRepeatable && !isCancelled() && isOver?.() === false;
   }
 
   /** Gives a handler that outlived its time a moment to end, before anything else happens. */
