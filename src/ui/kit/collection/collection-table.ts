@@ -105,8 +105,7 @@ export class CollectionTableComponent<Item> {
   /** The keys go on from the row that was ticked. */
   protected tick(record: Item): void {
     this.list().toggle(record);
-    this.goTo(this.list().options.identify(record));
-    this.focus();
+    this.show(this.list().options.identify(record));
   }
 
   protected openMenu(record: Item, button: HTMLElement): void {

@@ -98,9 +98,11 @@ describe('qx-collection', () => {
   });
 
   it('takes keys after a row was ticked with the mouse', async () => {
-    const { view, press, settle } = await draw('list');
+    const { view, press, settle, store } = await draw('list');
     document.querySelector<HTMLElement>('[aria-label="Select Book 3"]')?.click();
     await settle();
+    for (const key of ['ArrowDown', 'Enter']) await press(key);
+    expect(store.opened()).toBe('Book 4');
     await press('Delete');
     expect(view.records().slice(1, 3)).toMatchObject([{ id: 'b1' }, { id: 'b3' }]);
   });
