@@ -91,7 +91,7 @@ export class ExecutionRail {
     // The step that runs stays in view.
     afterRenderEffect(() => {
       const running = this.runningMarker()?.nativeElement.closest('button');
-      running?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
+      running?.scrollIntoView({ behavior: 'smooth', inline: 'start', block: 'nearest' });
     });
     // What fails to load arrives with the next event.
     this.tasks.load().catch(() => undefined);
