@@ -36,9 +36,9 @@ import { WorkflowRowActions } from './workflow-row-actions';
           @if (isDefault()) {
             <span class="qx-badge">default</span>
           }
+          <qx-status-badge plain [status]="item.enabled ? 'ENABLED' : 'DISABLED'" />
         </p>
       </div>
-      <qx-status-badge plain [status]="item.enabled ? 'ENABLED' : 'DISABLED'" />
     </header>
     <footer>
       <dl>
