@@ -11,6 +11,7 @@ import { SYNC_STATES, collectionLabel, lastSyncedText } from './sync-texts';
 /** Whether the user's work keeps in step with their other computers, and what is in the way. */
 @Component({
   selector: 'qx-auto-sync-card',
+  host: { '[class.open]': 'detailsOpen()' },
   imports: [IconComponent, LoaderComponent],
   providers: [AutoSync],
   templateUrl: './auto-sync-card.html',
