@@ -12,6 +12,9 @@ it.each([
   ['1.200', undefined],
   ['1200', undefined],
   ['1,20.00', undefined],
+  ['1,50,000', 150000],
+  ['12,34,567.5', 1234567.5],
+  ['1,2,345', undefined],
 ])('"%s" is %s', (text, number) => expect(readGroupedNumber(text)).toBe(number));
 
 it.each([
@@ -35,6 +38,7 @@ it.each([
   ['12 (300)', undefined],
   ['2020-', undefined],
   ['ABC 123', undefined],
+  ['R12', undefined],
   ['7,5', 7.5],
   ['1,200', 1200],
   ['030 123 456', undefined],
@@ -42,3 +46,23 @@ it.each([
   ['--5', undefined],
   ['$', undefined],
 ])('the amount "%s" is %s', (text, number) => expect(readAmount(text)).toBe(number));
+
+const COUNTRIES =
+  'de-AT:EUR de-CH:CHF fr-CA:CAD es-CL:CLP es-PE:PEN pt-BR:BRL nl-NL:EUR da-DK:DKK sv-SE:SEK pl-PL:PLN cs-CZ:CZK hu-HU:HUF ro-RO:RON bg-BG:BGN uk-UA:UAH tr-TR:TRY he-IL:ILS ar-EG:EGP ar-SA:SAR ar-AE:AED fa-IR:IRR hi-IN:INR ur-PK:PKR id-ID:IDR ms-MY:MYR th-TH:THB vi-VN:VND ja-JP:JPY en-US:USD en-ZA:ZAR en-KE:KES';
+
+it.each(COUNTRIES.split(' '))('reads the amounts of %s', (country) => {
+  const [locale, currency] = country.split(':');
+  const money = { style: 'currency', currency } as const;
+  const ways: Intl.NumberFormatOptions[] = [
+    money,
+    { ...money, currencyDisplay: 'code' },
+    { ...money, currencySign: 'accounting' },
+    { style: 'percent' },
+  ];
+  for (const way of ways) {
+    const format = new Intl.NumberFormat(locale, { ...way, minimumFractionDigits: 2 });
+    const texts = [1234567.5, -12.25].map((number) => format.format(number));
+    const numbers = way.style === 'percent' ? [123456750, -1225] : [1234567.5, -12.25];
+    expect(texts.map(readAmount), texts.join()).toEqual(numbers);
+  }
+});

@@ -1,10 +1,13 @@
 type ReadNumber = (text: string) => number | undefined;
 
+/** India writes 1,50,000: above a thousand, it counts in hundreds. */
+const INDIAN = String.raw`[1-9]\d?(?:,\d{2})+,\d{3}`;
+
 /** Reads numbers like "1.234,50", by the marks between their thousands and before their decimals. */
 export function numberReader(thousands: '.' | ',', decimals: '.' | ','): ReadNumber {
-  const written = new RegExp(
-    `^([-+]?)(\\d+|[1-9]\\d{0,2}(?:\\${thousands}\\d{3})+)(?:\\${decimals}(\\d+))?$`,
-  );
+  const grouped = String.raw`[1-9]\d{0,2}(?:[${thousands}]\d{3})+`;
+  const whole = ['\\d+', grouped, ...(thousands === ',' ? [INDIAN] : [])].join('|');
+  const written = new RegExp(String.raw`^([-+]?)(${whole})(?:[${decimals}](\d+))?$`);
   return (text) => {
     const [, sign = '', whole, fraction = ''] = written.exec(text) ?? [];
     return whole ? Number(`${sign}${whole.replaceAll(thousands, '')}.${fraction}`) : undefined;
@@ -28,11 +31,11 @@ export function readGroupedNumber(text: string): number | undefined {
   return other === undefined ? number : undefined;
 }
 
-/** Signs such as "€" and "R$", and currencies that are written in letters. */
-const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|kr\.?|zł|Kč|Ft|lei|Rs\.?|CHF|EUR|USD|GBP|SAR|AED|ر\.س\.?|د\.إ\.?)`;
+/** Codes such as "SEK", signs such as "€" and "R$", and what else countries write. "R12" is a room. */
+const CURRENCY = String.raw`(?:[A-Z]{0,2}\p{Sc}|${Intl.supportedValuesOf('currency').join('|')}|kr\.?|zł|Kč|Ft|lei|лв\.?|Rs\.?|Rp\.?|RM|K[Ss]h|S/|R(?=\s|\d.*[.,])|ر\.س\.?|د\.إ\.?|ج\.م\.?|ریال)`;
 const DIGITS = String.raw`[-+]?(?:\d[\d.,]*|[1-9]\d{0,2}(?:[\s'’]\d{3})+(?:[.,]\d+)?)`;
 const AMOUNT = new RegExp(
-  String.raw`^([-+]?)(?:${CURRENCY}\s*)?(${DIGITS})(?:\s*(?:${CURRENCY}|%))?$`,
+  String.raw`^([-+]?)(?:${CURRENCY}\s*|%)?(${DIGITS})(?:\s*(?:${CURRENCY}|%))?$`,
   'u',
 );
 
@@ -61,4 +64,5 @@ const inLatin = (text: string): string =>
         .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
         .replaceAll('٬', ',')
         .replaceAll('٫', '.')
+        .replaceAll('٪', '%')
         .replace(/[\u061c\u200e\u200f]/g, '');

@@ -97,11 +97,11 @@ function plainDay(value: unknown): unknown {
   return time ? `${date} ${time.replace(/^(?=\d:)/, '0')}` : date;
 }
 
+const DIGITS = /\d[\d.,\s'’]*/;
+
 /** The digits and marks of an amount such as "1.250,50 €". */
 const digitsOf = (text: string) =>
-  readAmount(text) === undefined
-    ? ''
-    : (/\d[\d.,\s'’]*/.exec(text)?.[0].replace(/[\s'’]/g, '') ?? '');
+  readAmount(text) === undefined ? '' : (DIGITS.exec(text)?.[0].replace(/[\s'’]/g, '') ?? '');
 
 /** Only a number such as "7,5" or "1.250,50" tells it. */
 function hasDecimalCommas(records: readonly DataRecord[], field: string): boolean {
@@ -119,5 +119,5 @@ function hasDecimalCommas(records: readonly DataRecord[], field: string): boolea
 
 const plainNumber = (value: unknown): unknown =>
   typeof value === 'string' && inDecimals(digitsOf(value)) !== undefined
-    ? value.replaceAll('.', '').replace(',', '.')
+    ? value.replace(DIGITS, (digits) => digits.replaceAll('.', '').replace(',', '.'))
     : value;
