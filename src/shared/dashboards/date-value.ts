@@ -2,8 +2,11 @@ import { valueText } from '#shared/dashboards/record-value';
 
 const EPOCH = /^\d{10}(\d{3})?(\.\d+)?$/;
 const CALENDAR_DATE = /^\d{4}(-\d{2}){0,2}$/;
-/** "31.01.2027", perhaps with a time. */
-const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{2}|\d{4})(?:,?\s+(\d{1,2}):(\d{2})(?::(\d{2}))?)?$/;
+/** "31.01.2027" or "31. 1. 2027.", perhaps with a time. Korea begins with the year: "27. 1. 31." */
+const DOTTED_DATE =
+  /^(\d{1,2})\.\s?(\d{1,2})\.\s?(\d{4}|(?<!\s)\d{2})\.?(?:\s?г\.)?(?:,?\s+(\d{1,2})[:.](\d{2})(?:[:.](\d{2}))?)?$/;
+/** China and Japan write "2027年1月31日". */
+const EAST_ASIAN_DATE = /^(\d{4})年(\d{1,2})月(\d{1,2})日/;
 const DIGITS_AND_DOTS = /^(?!\d{4}\.)[\d.]+$/;
 const WEEKDAY_OR_MONTH =
   /^(?:(?:sun|mon|tue(?:s)?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?)(?:day)?|jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)(?![a-z])/i;
@@ -18,7 +21,7 @@ const FIRST_EPOCH_MILLISECOND = 1_000_000_000_000;
  */
 export function toDate(value: unknown): Date | undefined {
   if (typeof value === 'boolean') return undefined;
-  const text = valueText(value).trim();
+  const text = valueText(value).trim().replace(EAST_ASIAN_DATE, '$1/$2/$3');
   const date =
     typeof value === 'number' || EPOCH.test(text) ? fromEpoch(Number(text)) : fromText(text);
   return Number.isNaN(date.getTime()) ? undefined : date;

@@ -56,7 +56,7 @@ const withPlainMinus = (text: string): string =>
     .replace(/^([^-]*[.,]\d+)-$/, '-$1');
 
 /** Arabic and Persian have digits and marks of their own, and signs that say which way to read. */
-const inLatin = (text: string): string =>
+export const inLatin = (text: string): string =>
   // Most texts have none of them.
   !/[\u0600-\u06ff\u200e\u200f]/.test(text)
     ? text

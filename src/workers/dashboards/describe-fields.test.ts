@@ -17,6 +17,7 @@ test.each([
   ['12e4', 'string'],
   ['10.100.200.100', 'string'],
   ['31.01.2027', 'date'],
+  ['31. 1. 2027', 'date'],
   ['Marathon 5', 'string'],
   ['1-5', 'string'],
 ])('%s is a %s', (value, dataType) => {

@@ -6,8 +6,8 @@ import { readAmount } from '#shared/text/grouped-number';
 
 const RECORDS_LOOKED_AT = 5;
 const LONGEST_SAMPLE = 500;
-/** "2027-01-02", "1/2/2027", "31.01.2027", "Sat, 02 Jan 2027". */
-const DATE_START = /^\d{1,4}[-/.]\d|^[a-z]+[,.]? .*\d/i;
+/** "2027-01-02", "1/2/2027", "31. 1. 2027", "2027年1月2日", "Sat, 02 Jan 2027". */
+const DATE_START = /^\d{1,4}[-/.年]\s?\d|^[a-z]+[,.]? .*\d/i;
 
 /** The fields of the first records, each as the first record shows it that has a value there. */
 export function describeFields(records: readonly DataRecord[]): SchemaField[] {

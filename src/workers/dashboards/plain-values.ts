@@ -3,7 +3,7 @@ import { matchingRecords } from '#shared/dashboards/filters';
 import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
 import { type DataRecord, isBlank, resolveRecordFieldKey } from '#shared/dashboards/record-value';
-import { inDecimals, inThousands, readAmount } from '#shared/text/grouped-number';
+import { inDecimals, inLatin, inThousands, readAmount } from '#shared/text/grouped-number';
 
 // "05/01/2027" may be a day of May, and "1,250" a little more than one. What the other values of a
 // column are tells it, so whole columns are read here, before anything sorts, compares or adds them.
@@ -65,14 +65,16 @@ export const withWrittenValues = (records: readonly DataRecord[]): readonly Data
     return written ? { ...record, ...written } : record;
   });
 
-/** "31/01/2027" or "31-01-2027", perhaps with a time. */
+/** "31/01/2027" or "31-01-2027", perhaps with a time such as "14:30" or "2:30 pm". */
 const WRITTEN_DAY =
-  /^(\d{1,2})(?:\/(\d{1,2})\/(\d{4}|\d{2})|-(\d{1,2})-(\d{4}))(?:,?\s+(\d{1,2}:\d{2}(?::\d{2})?))?$/;
+  /^(\d{1,2})(?:\/(\d{1,2})\/(\d{4}|\d{2})|-(\d{1,2})-(\d{4}))(?:,?\s+(\d{1,2})[:.](\d{2}(?:[:.]\d{2})?)(?:\s?([ap])\.?\s?m\.?)?)?$/i;
 
 const partsOf = (value: unknown) => {
-  const written = typeof value === 'string' && WRITTEN_DAY.exec(value.trim());
+  const written = typeof value === 'string' && WRITTEN_DAY.exec(inLatin(value).trim());
   if (!written) return undefined;
-  const [, day = '', slashed, shortYear, dashed, longYear = '', time = ''] = written;
+  const [, day = '', slashed, shortYear, dashed, longYear = '', hour, minutes = '', half] = written;
+  const hours = half ? (Number(hour) % 12) + (/p/i.test(half) ? 12 : 0) : hour;
+  const time = hour && `${String(hours).padStart(2, '0')}:${minutes.replace('.', ':')}`;
   return { day, month: slashed ?? dashed ?? '', year: shortYear ?? longYear, time };
 };
 
@@ -94,7 +96,7 @@ function plainDay(value: unknown): unknown {
   if (!written) return value;
   const { day, month, year, time } = written;
   const date = [year.padStart(4, '20'), month.padStart(2, '0'), day.padStart(2, '0')].join('-');
-  return time ? `${date} ${time.replace(/^(?=\d:)/, '0')}` : date;
+  return time ? `${date} ${time}` : date;
 }
 
 const DIGITS = /\d[\d.,\s'’]*/;
