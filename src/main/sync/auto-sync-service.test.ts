@@ -27,6 +27,7 @@ const { apiIntegrationRepo } = await import('../database/repos/api-integration-r
 const { knowledgeRepo } = await import('../database/repos/knowledge-repo');
 const { projectRepo } = await import('../database/repos/project-repo');
 const { projectSpecRepo } = await import('../database/repos/project-spec-repo');
+const { sealText } = await import('../database/repos/sealed-text');
 const { settingsRepo } = await import('../database/repos/settings-repo');
 const { workflowRepo } = await import('../database/repos/workflow-repo');
 const { vectorIndexService } = await import('../knowledge/vector-index-service');
@@ -196,6 +197,25 @@ test('who comes back to a computer finds their work of the other one, or is aske
   await sync();
   expect(notices).toEqual([expect.stringContaining('another computer: Workflows.')]);
   stop();
+});
+
+test('a value that another version has sealed stays where it can be read', async () => {
+  at('a');
+  storeConnector('key');
+  const values = () => apiIntegrationRepo.get('API1')?.headers.map(({ value }) => value);
+  const headers = JSON.stringify([{ key: 'Sync-Token', value: sealText('mine') }]);
+  getRawDb().prepare('UPDATE api_integrations SET headers_json = ?').run(headers);
+  expect(values()).toEqual(['mine']);
+  await sync();
+  at('b');
+  await sync();
+  expect(values()).not.toContain('mine');
+  apiIntegrationRepo.upsert({ ...apiIntegrationRepo.get('API1')!, name: 'New name' });
+  await sync();
+  at('a');
+  await sync();
+  expect(apiIntegrationRepo.get('API1')?.name).toBe('New name');
+  expect(values()).toEqual(['mine']);
 });
 
 test('a computer that was cleared takes nothing from the others unasked', async () => {

@@ -1,4 +1,5 @@
 import { withoutHarmlessWords } from '../redaction/harmless-names';
+import { isSealed } from '../redaction/sealed';
 import type { ApiEndpoint, ApiParameter } from '../records/api-endpoint';
 
 const PLACEHOLDER = '[configure in target environment]';
@@ -51,7 +52,13 @@ export function changeSecretValues(
 /** The same with a placeholder for each secret, and whether there was any. */
 export function withoutSecretValues(parts: RequestParts) {
   let hadSecrets = false;
-  const cleaned = changeSecretValues(parts, () => {
+  // What counts as a secret may change: one that was sealed is one all the same.
+  const readable = changeSecretValues(
+    parts,
+    (value) => (isSealed(value) ? PLACEHOLDER : value),
+    true,
+  );
+  const cleaned = changeSecretValues(readable, () => {
     hadSecrets = true;
     return PLACEHOLDER;
   });

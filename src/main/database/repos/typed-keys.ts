@@ -5,8 +5,9 @@ import {
   type RequestParts,
 } from '#shared/connectors/secret-values';
 import type { ExtraHeader } from '#shared/records/provider';
+import { isSealed } from '#shared/redaction/sealed';
 
-import { isSealed, openText, sealText } from './sealed-text';
+import { openText, sealText } from './sealed-text';
 
 /** Keys that people type in as headers and parameters. Those from before they were sealed are plain. */
 

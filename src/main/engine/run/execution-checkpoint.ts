@@ -1,9 +1,10 @@
 import { SECRET_WORDS } from '#shared/redaction/known-secrets';
+import { isSealed } from '#shared/redaction/sealed';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
 import type { ExecutionBag, Redact } from '#shared/workflow/step-context';
 
 import { createLogger } from '../../core/logger';
-import { isSealed, openText, sealText } from '../../database/repos/sealed-text';
+import { openText, sealText } from '../../database/repos/sealed-text';
 import { packValue, unpackRecord } from './packed-results';
 
 /**
