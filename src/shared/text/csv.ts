@@ -1,12 +1,15 @@
+import { readAmount } from '#shared/text/grouped-number';
+
 const LINE_END = '\r\n';
 
 /** Rows as a file for spreadsheets, each with its line end. */
 export const csvOf = (rows: readonly (readonly string[])[]): string =>
   rows.map((row) => row.map(csvCell).join(',') + LINE_END).join('');
 
-/** A spreadsheet would run what begins like a formula. A negative number is none. */
+/** A spreadsheet would run what begins like a formula. An amount below zero is none. */
 export function csvCell(text: string): string {
-  const isFormula = /^[=+\-@\t\r]/.test(text) && !/^-\d+(?:\.\d+)?(?:e[+-]?\d+)?$/i.test(text);
+  const isAmount = () => !Number.isNaN(Number(text)) || readAmount(text) !== undefined;
+  const isFormula = /^[=+\-@\t\r]/.test(text) && !isAmount();
   const safe = isFormula ? `'${text}` : text;
   return /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
