@@ -94,10 +94,18 @@ test.each([
     ['Sat, 02 Jan 2027', 'Fri, 01 Jan 2027'],
   ],
   [
+    ['05/01/2027', '31/12/2026', '01/02/2027'],
+    ['01/02/2027', '05/01/2027', '31/12/2026'],
+  ],
+  [
+    ['1,250', '7,5', '0,125'],
+    ['7,5', '1,250', '0,125'],
+  ],
+  [
     ['Room 7', '02.01.2027', '31.12.2026'],
     ['Room 7', '31.12.2026', '02.01.2027'],
   ],
-])('%j go as %j, the latest first', (days, latestFirst) => {
+])('%j go as %j, the latest and largest first', (days, latestFirst) => {
   const records = days.map((day) => ({ day }));
   const sorted = sortRecords(records, { field: 'day', direction: 'desc' });
   expect(sorted.map(({ day }) => day)).toEqual(latestFirst);

@@ -1,3 +1,4 @@
+import { columnReader, type ReadValue } from '#shared/dashboards/column-reader';
 import type { SortSpec } from '#shared/dashboards/definition';
 import { toDate } from '#shared/dashboards/date-value';
 import { isBlank, recordFieldValue, valueNumber, valueText } from '#shared/dashboards/record-value';
@@ -20,7 +21,9 @@ export function sortRecords<Item extends object>(
   { field, direction }: SortSpec,
   count = records.length,
 ): Item[] {
-  if (areWrittenDays(records, field)) return sortByTime(records, { field, direction }, count);
+  const values = records.map((record) => recordFieldValue(record, field));
+  const read = columnReader(values) ?? (areWrittenDays(values) ? timeOf : undefined);
+  if (read) return sortBy(read, records, { field, direction }, count);
   const sign = direction === 'desc' ? -1 : 1;
   const compare = (a: Entry<Item>, b: Entry<Item>) =>
     Number(a.isBlank) - Number(b.isBlank) || sign * compareValues(a, b);
@@ -42,8 +45,7 @@ export function sortRecords<Item extends object>(
 }
 
 /** Whether no order of texts fits, as with "31.12.2026" and "02.01.2027". */
-function areWrittenDays(records: readonly object[], field: string): boolean {
-  const values = records.map((record) => recordFieldValue(record, field));
+function areWrittenDays(values: readonly unknown[]): boolean {
   const isDay = (value: unknown) =>
     typeof value === 'string' &&
     !/^\s*\d{4}-/.test(value) &&
@@ -52,13 +54,20 @@ function areWrittenDays(records: readonly object[], field: string): boolean {
   return !values.every(isBlank) && values.every((value) => isBlank(value) || isDay(value));
 }
 
+const timeOf: ReadValue = (value) => toDate(value)?.getTime() ?? value;
+
 /** Dates can be written in many ways that no order of texts fits, such as "Sat, 02 Jan 2027". */
-export const sortByTime: typeof sortRecords = (records, { field, direction }, count) =>
+export const sortByTime: typeof sortRecords = (records, sort, count) =>
+  sortBy(timeOf, records, sort, count);
+
+const sortBy = <Item extends object>(
+  read: ReadValue,
+  records: readonly Item[],
+  { field, direction }: SortSpec,
+  count?: number,
+): Item[] =>
   sortRecords(
-    records.map((record) => {
-      const value = recordFieldValue(record, field);
-      return { record, value: toDate(value)?.getTime() ?? value };
-    }),
+    records.map((record) => ({ record, value: read(recordFieldValue(record, field)) })),
     { field: 'value', direction },
     count,
   ).map(({ record }) => record);
