@@ -1,3 +1,4 @@
+import { columnNames } from '#shared/data-sources/collected-rows';
 import { lookupPath } from '#shared/expressions/lookup-path';
 import { type CsvSeparator, parseCsv } from '#shared/templates/text-tools/csv';
 import { isRecord, type JsonRecord, plainText } from '#shared/workflow/json-value';
@@ -29,7 +30,7 @@ function csvRows(text: string): JsonRecord[] {
   const [header = [], ...rows] = parseCsv(table, separatorOf(table))
     .map((row) => row.map((cell) => cell.trim()))
     .filter((row) => row.length > 1 || row[0]);
-  const columns = header.map((name, index) => name || `col${index + 1}`);
+  const columns = columnNames(header.map((name, index) => name || `col${index + 1}`));
   return rows.map((row) =>
     Object.fromEntries(
       columns

@@ -33,6 +33,8 @@ it.each<[data: unknown, inputs: JsonRecord, table: unknown]>([
   [{ errors: [], items: [{ id: 7 }] }, {}, [{ id: 7 }]],
   [{ columns: ['id'], rows: [{ id: 7 }], rowCount: 1 }, {}, [{ id: 7 }]],
   ['Name;Id;Price, net\nDesk;1;5', {}, [{ Name: 'Desk', Id: '1', 'Price, net': '5' }]],
+  // Of several columns with one name, none is lost.
+  ['Item,Sum,Sum\nDesk,5,7', {}, [{ Item: 'Desk', Sum_1: '5', Sum: '7' }]],
   ['Name\tCity\n\tOslo', {}, [{ Name: '', City: 'Oslo' }]],
   ...[
     ['900.00', '1,200.00', '15,000.00'],

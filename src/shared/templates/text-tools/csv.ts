@@ -1,3 +1,4 @@
+import { columnNames } from '#shared/data-sources/collected-rows';
 import { readJson } from '#shared/templates/documents/json-document';
 import { csvEscapeField } from '#shared/templates/text-tools/escapes';
 import { isRecord, plainText } from '#shared/workflow/json-value';
@@ -36,7 +37,7 @@ const isBlankRow = (row: readonly string[]) => row.length === 1 && row[0] === ''
 /** One object per row, with the fields of the header. */
 export function csvToJson(text: string): string {
   const [header = [], ...rows] = parseCsv(text);
-  const columns = header.map((name, index) => name.trim() || `column${index + 1}`);
+  const columns = columnNames(header.map((name, index) => name.trim() || `column${index + 1}`));
   const records = rows
     .filter((row) => !isBlankRow(row))
     .map((row) => {
