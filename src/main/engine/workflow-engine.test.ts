@@ -147,6 +147,26 @@ test('what fails because the application quits is no failure of the task', async
   expect(first).toHaveBeenCalledTimes(1);
 });
 
+test('no step begins while the application quits, not even to tell of what broke off', async () => {
+  const lanes = (['when', 'else'] as const).map((kind) => {
+    const inner = step(kind === 'when' ? 'work' : 'tell');
+    return { id: kind, label: kind, kind, steps: [inner] };
+  });
+  const id = sampleTask([step('try', { type: 'ERROR_HANDLER', branches: lanes })]);
+  const tell = vi.fn();
+  const work = vi.fn(() => {
+    workflowEngine.leaveAll();
+    throw new NonRetryableError('The worker was stopped');
+  });
+  setScript({ work, tell });
+  const running = run(id);
+  await vi.waitFor(() => expect(work).toHaveBeenCalled());
+  await delay(50);
+  expect(tell).not.toHaveBeenCalled();
+  workflowEngine.cancel(id);
+  await running;
+});
+
 test('a run stores no login that came with the address of its repository', async () => {
   const id = sampleTask([step('a'), step('b')]);
   taskRepo.update(id, { repositoryUrl: 'https://octo:correct-horse@example.com/one' });

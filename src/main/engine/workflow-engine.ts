@@ -77,7 +77,12 @@ export const workflowEngine = {
 
   /** Leaves all tasks as they are now: the next start takes them up again. */
   leaveAll(): void {
-    for (const live of runs.values()) if (!live.isCancelled) live.supersede();
+    for (const live of runs.values()) {
+      if (live.isCancelled) continue;
+      live.supersede();
+      // A step that began now would break off, and one for failures would tell of nothing but the end.
+      live.pause();
+    }
   },
 };
 
