@@ -9,6 +9,11 @@ const REFERENCE = /^\[\s*\d*\s*\]$/;
 
 const FENCES = /^[ \t]*```/gm;
 
+/** A string, or a comma behind which nothing follows. */
+const FAULTY = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|,(?=\s*[}\]])/g;
+
+const CUT_OFF = 'AI response did not contain valid JSON. It was cut off before its end.';
+
 /**
  * The first JSON object or list in a model's answer, which may stand between prose or after stray
  * brackets. One in a code fence comes before those in the sentences, which may be examples, unless the
@@ -22,28 +27,54 @@ export function extractJson(answer: string): unknown {
   const fences = Array.from(text.matchAll(FENCES), ({ index }) => index);
   const beginning = text.search(/\S/);
   let passedFences = 0;
+  let hasMended = false;
   let reference: unknown;
   let inSentence: { readonly value: unknown; readonly end: number } | undefined;
   for (const { index: start } of text.matchAll(OPENINGS)) {
     while ((fences[passedFences] ?? Infinity) < start) passedFences++;
     const isFenced = passedFences % 2 === 1;
     if (inSentence && (!isFenced || start < inSentence.end)) continue;
-    if (!ends.has(start) && !findJsonEnds(text, start, ends)) {
-      throw new Error('AI response did not contain valid JSON. It was cut off before its end.');
-    }
-    const end = ends.get(start);
-    if (end === undefined) continue;
+    if (!ends.has(start) && !findJsonEnds(text, start, ends)) throw new Error(CUT_OFF);
+    const isAnswer = isFenced || passedFences === fences.length || start === beginning;
+    const end = ends.get(start) ?? start;
     const candidate = text.slice(start, end);
-    try {
-      const value: unknown = JSON.parse(candidate);
-      if (REFERENCE.test(candidate)) reference ??= value;
-      else if (isFenced || passedFences === fences.length || start === beginning) return value;
-      else inSentence = { value, end };
-    } catch {
-      // The reader lets small faults pass. An object inside this one may be without any.
+    const value = candidate ? parsed(candidate) : undefined;
+    if (value === undefined) {
+      if (!isAnswer || hasMended) continue;
+      hasMended = true;
+      const whole = readMended(text.slice(start));
+      if (whole !== undefined) return whole;
+      // An object inside this one may be without any fault.
+    } else if (REFERENCE.test(candidate)) {
+      reference ??= value;
+    } else if (isAnswer) {
+      return value;
+    } else {
+      inSentence = { value, end };
     }
   }
   if (inSentence) return inSentence.value;
   if (reference) return reference;
   throw new Error('AI response did not contain valid JSON.');
+}
+
+/**
+ * The object or list with which a text begins, also where a model ended it with a comma, or wrote
+ * lines and tabs into strings as they are.
+ */
+function readMended(text: string): unknown {
+  const mended = text.replace(FAULTY, (part) =>
+    part === ',' ? '' : part.replace(/[\n\r\t]/g, (mark) => JSON.stringify(mark).slice(1, -1)),
+  );
+  const ends = new Map<number, number | undefined>();
+  if (!findJsonEnds(mended, 0, ends)) throw new Error(CUT_OFF);
+  return parsed(mended.slice(0, ends.get(0) ?? 0));
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
