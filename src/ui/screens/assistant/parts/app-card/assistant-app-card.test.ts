@@ -66,6 +66,20 @@ describe('qx-assistant-app-card', () => {
     ]);
   });
 
+  it('begins at the top of the form with an earlier run, and with another app', async () => {
+    const { fixture } = await show();
+    fixture.nativeElement.style.setProperty('--app-card-height', '8rem');
+    const body: HTMLElement = fixture.nativeElement.querySelector('.body');
+    const changes = { prefill: { token: 2, values: {} }, app: { ...SAMPLE_APP, id: 'other' } };
+    for (const [input, value] of Object.entries(changes)) {
+      body.scrollTop = 40;
+      expect(body.scrollTop).toBe(40);
+      fixture.componentRef.setInput(input, value);
+      await fixture.whenStable();
+      expect(body.scrollTop, input).toBe(0);
+    }
+  });
+
   it('tells why an app can not run, and keeps the form', async () => {
     bridge.answer('apps:run', () => {
       throw new Error('It runs already.');

@@ -102,6 +102,13 @@ export class AssistantAppCardComponent {
       if (!this.collapsed()) this.wasOpened.set(true);
       untracked(() => void this.session.attach(app));
     });
+    // Another app, and the values of an earlier run, begin at the top of the form.
+    const appId = computed(() => this.app().id);
+    const toTop = () => {
+      this.body().nativeElement.scrollTop = 0;
+    };
+    afterRenderEffect(() => appId() && toTop());
+    afterRenderEffect(() => this.prefill() && toTop());
     const card = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // The form takes the focus with it when it folds: the next key would go nowhere.
     effect(() => {
