@@ -18,10 +18,17 @@ import { markdownPage } from './preview-document';
       }
       @if (preview.usesIsolatedOrigin()) {
         @if (preview.url(); as url) {
-          <iframe [src]="url" sandbox="" referrerpolicy="no-referrer" aria-label="Result"></iframe>
+          <iframe
+            [class.is-paper]="format() === 'html'"
+            [src]="url"
+            sandbox=""
+            referrerpolicy="no-referrer"
+            aria-label="Result"
+          ></iframe>
         }
       } @else {
         <iframe
+          [class.is-paper]="format() === 'html'"
           [srcdoc]="preview.document()"
           sandbox=""
           referrerpolicy="no-referrer"
@@ -50,9 +57,14 @@ import { markdownPage } from './preview-document';
       width: 100%;
       min-height: var(--preview-height, 38rem);
       height: var(--preview-height, min(78vh, 64rem));
-      border: 0;
+      border: 1px solid var(--qx-border);
       border-radius: var(--qx-radius);
       background: var(--qx-surface-2);
+    }
+
+    /* Most pages are white, and so is the place of their scroll bar. */
+    .is-paper {
+      background: #fff;
     }
 
     pre {
