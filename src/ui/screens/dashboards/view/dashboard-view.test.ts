@@ -109,11 +109,11 @@ describe('qx-dashboard-view', () => {
     await TestBed.inject(Router).navigateByUrl('/dashboards/d2');
     await settle();
     expect(text().match(/The source is offline/g)).toHaveLength(1);
-    expect(text()).toMatch(/2 widgets could not load.*Retry.*No such table.*Retry/s);
+    expect(text()).toMatch(/No such table.*Retry.*2 widgets could not load.*Retry/s);
 
     const asked = bridge.payloadsOf('dashboards:queryData').length;
     bridge.answer('dashboards:queryData', () => ({ type: 'records', columns: [], rows: [] }));
-    page().querySelector<HTMLElement>('[role=alert] button')?.click();
+    page().querySelector<HTMLElement>('qx-outage-notices button')?.click();
     await settle();
     expect(bridge.payloadsOf('dashboards:queryData')).toHaveLength(asked + 2);
     expect(text()).not.toContain('could not load');

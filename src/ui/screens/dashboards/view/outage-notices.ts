@@ -30,6 +30,27 @@ import { needsConnector } from '../widget-queries';
     }
   `,
   styles: `
+    /* Lies over the widgets, so that none of them moves when it comes. */
+    :host([floating]) {
+      position: sticky;
+      z-index: 2;
+      bottom: var(--qx-space-3);
+      display: grid;
+      gap: var(--qx-space-2);
+    }
+
+    :host([floating]) div {
+      margin: 0;
+      border: 1px solid var(--qx-border-strong);
+      background: linear-gradient(var(--tint), var(--tint)) var(--qx-bg-elevated);
+      box-shadow: var(--qx-shadow-elevated);
+    }
+
+    /* The end of the page is in the picture too. */
+    :host-context(.qx-snapshot) {
+      position: static;
+    }
+
     div {
       align-items: center;
       margin-bottom: var(--qx-space-4);
