@@ -50,6 +50,7 @@ export class TaskStore extends TaskWorkspaceCommands {
     tasks: new LoadedValue<readonly Task[]>([]),
     completeSince: signal<string | null>(null),
     failedBefore: signal<readonly Task[]>([]),
+    hasMoreFailures: signal(false),
     /** All that are known, as only the latest of each app is listed. */
     appRuns: signal<readonly Task[]>([]),
     loading: signal(false),
@@ -78,6 +79,8 @@ export class TaskStore extends TaskWorkspaceCommands {
     ...this.failedBefore(),
     ...this.failedRunsOfApps(),
   ]);
+  /** Whether still more have failed than `failures` has. */
+  readonly hasMoreFailures = this.state.hasMoreFailures.asReadonly();
   /** An order that failed stays open, whatever else the app has done since. */
   private readonly failedRunsOfApps = computed(() => {
     const listed = new Set(this.tasks().map(({ id }) => id));
@@ -131,6 +134,7 @@ export class TaskStore extends TaskWorkspaceCommands {
     try {
       let completeSince: string | null = null;
       let failedBefore: readonly Task[] = [];
+      let hasMoreFailures = false;
       let appRuns: readonly Task[] = [];
       const isShown = await this.state.tasks.load(async () => {
         const newest = await this.ipc.invoke(IPC.task.list);
@@ -144,11 +148,13 @@ export class TaskStore extends TaskWorkspaceCommands {
         ]);
         // Of an app only the latest run counts, and that may have gone well.
         failedBefore = failed.filter((task) => !isAppRun(task));
+        hasMoreFailures = failed.length >= MOST_FAILURES;
         return latestTasks([...newest, ...live]);
       });
       if (isShown) {
         this.state.completeSince.set(completeSince);
         this.state.failedBefore.set(failedBefore);
+        this.state.hasMoreFailures.set(hasMoreFailures);
         this.state.appRuns.set(appRuns);
       }
       const [approvals, ...steps] = await Promise.allSettled([

@@ -32,6 +32,10 @@ export class HomeView {
   readonly failedRecently = computed(
     () => this.tasks.failures().filter(({ status }) => status === 'FAILED').length,
   );
+  /** As it is shown: of many failures, only the latest are known. */
+  readonly failedCount = computed(
+    () => `${this.failedRecently()}${this.tasks.hasMoreFailures() ? '+' : ''}`,
+  );
   readonly pendingApprovalCount = computed(() => this.tasks.pendingApprovals().size);
   readonly needsAttention = computed(
     () => this.pendingApprovalCount() > 0 || this.failedRecently() > 0,
