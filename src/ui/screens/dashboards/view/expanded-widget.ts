@@ -27,7 +27,7 @@ export interface ExpandedWidget {
         (onActionClick)="run($event)"
       />
     }
-    <button qxIconButton="x" label="Close" [size]="16" (click)="dialog.close()"></button>
+    <button qxIconButton="x" label="Close" small (click)="dialog.close()"></button>
   `,
   styles: `
     :host {
@@ -44,7 +44,7 @@ export interface ExpandedWidget {
 
     button {
       position: absolute;
-      inset: var(--qx-space-3) var(--qx-space-3) auto auto;
+      inset: var(--qx-space-5) var(--qx-space-4) auto auto;
     }
   `,
 })

@@ -150,6 +150,10 @@ import { WidgetWizard } from './widget-wizard';
       justify-self: start;
     }
 
+    .parameter button {
+      justify-content: start;
+    }
+
     .parameter p {
       grid-column: 3 / -1;
     }
