@@ -122,7 +122,7 @@ it.skipIf(!hasDisplayServer || !canMeasure)(
     const [, , width = 0, height = 0] = measure('-root');
     // The browser leaves a pixel free, so that nobody takes the window for a whole screen.
     const whole = [0, 0, width - 1, height - 1];
-    await vi.waitFor(() => expect(measure('-name', 'Orvane')).toEqual(whole));
+    await vi.waitFor(() => expect(measure('-name', 'Home')).toEqual(whole));
   },
 );
 

@@ -63,7 +63,7 @@ const SCROLL_STEP = 220;
           }
           <b [title]="chip.hint ? '' : chip.label">{{ chip.label }}</b>
           @if (chip.count !== undefined) {
-            <span>{{ chip.count.toLocaleString() }}</span>
+            &ngsp;<span>{{ chip.count.toLocaleString() }}</span>
           }
         </button>
       }
