@@ -63,7 +63,7 @@ export const handler: StepHandler = {
 /** By run: the files that got their names here, each with the step that wrote it. */
 const namedByRun = new WeakMap<RunTask, Map<string, string>>();
 
-/** A name that no other round of a loop has taken. The step itself may write its file again. */
+/** A name that no other step or round of a loop has taken. The step itself may write its file again. */
 function freeName(
   name: string,
   extension: string,
@@ -72,11 +72,10 @@ function freeName(
 ): string {
   const taken = namedByRun.get(task) ?? filesBefore(task);
   namedByRun.set(task, taken);
-  const [ownStep = id] = id.split('::');
   for (let number = 1; ; number++) {
     const path = `${name}${number === 1 ? '' : `-${number}`}${extension}`;
     const writer = taken.get(path);
-    if (writer && writer !== id && writer.split('::')[0] === ownStep) continue;
+    if (writer && writer !== id) continue;
     taken.set(path, id);
     return path;
   }

@@ -65,7 +65,7 @@ it.each<[inputs: JsonRecord, path: string, sourceFormat: string, content: string
   expect(readFileSync(join(workspaceDir, path), 'utf8')).toBe('document');
 });
 
-it('gives the documents of a loop names of their own, in any script', async () => {
+it('gives the documents of a run names of their own, in any script', async () => {
   const context = sampleContext({}, {}, { workspaceDir });
   const { execute } = await getStepHandler('DOCUMENT_EXPORT');
   const written = async (id: string, title: string) => {
@@ -75,9 +75,9 @@ it('gives the documents of a loop names of their own, in any script', async () =
   };
   expect(await written('a::iter0', 'Счёт № 7')).toBe('счёт-7.docx');
   expect(await written('a::iter1', 'Счёт № 7')).toBe('счёт-7-2.docx');
-  // A second attempt, and another step that replaces the file.
+  // A second attempt, and another step.
   expect(await written('a::iter1', 'Счёт № 7')).toBe('счёт-7-2.docx');
-  expect(await written('b', 'Счёт № 7')).toBe('счёт-7.docx');
+  expect(await written('b', 'Счёт № 7')).toBe('счёт-7-3.docx');
 });
 
 it('leaves the documents alone that an interrupted run has written', async () => {
