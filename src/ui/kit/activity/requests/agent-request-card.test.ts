@@ -63,6 +63,8 @@ describe('AgentRequestCardComponent', () => {
       '$ npm test U+202Etxt.x mrU+200B300 blanks\u05D090 line breaksrm -r src\n  done',
     );
     expect(command?.querySelectorAll('mark')).toHaveLength(4);
+    // A word can be read, and reorders nothing.
+    expect(command?.querySelector('bdi')?.textContent).toBe('\u05D0');
     expect(command?.scrollHeight).toBe(command?.clientHeight);
   });
 

@@ -6,8 +6,13 @@ const HIDDEN = String.raw`(?![ \n])[\p{C}\p{Z}\p{Default_Ignorable_Code_Point}\u
 const GAP = String.raw` {24,}|(?: *\n){4,} *`;
 const MARKED_RE = new RegExp(`(${HIDDEN}|${GAP})`, 'u');
 
+/** Its letters run from right to left, and nothing stands between them that they could reorder. */
+const WORD_RE =
+  /((?:(?=[\p{scx=Arabic}\p{scx=Hebrew}\p{scx=Syriac}\p{scx=Thaana}])[\p{L}\p{M}])+)/u;
+
 interface Part {
   readonly text: string;
+  readonly isWord?: boolean;
   /** Says what stands there, in place of the text. */
   readonly mark?: string;
 }
@@ -16,7 +21,11 @@ interface Part {
 export const exactParts = (text: string): readonly Part[] =>
   text
     .split(MARKED_RE)
-    .map((part, index) => (index % 2 === 1 ? { text: part, mark: markOf(part) } : { text: part }))
+    .flatMap((part, index): Part[] =>
+      index % 2 === 1
+        ? [{ text: part, mark: markOf(part) }]
+        : part.split(WORD_RE).map((text, at) => ({ text, isWord: at % 2 === 1 })),
+    )
     .filter((part) => part.text !== '');
 
 function markOf(text: string): string {
@@ -37,13 +46,15 @@ function markOf(text: string): string {
           title="A sign that cannot be seen, or that hides or reorders the text around it"
           [textContent]="part.mark"
         ></mark>
+      } @else if (part.isWord) {
+        <bdi [textContent]="part.text"></bdi>
       } @else {
         <span [textContent]="part.text"></span>
       }
     }
   `,
   styles: `
-    /* Letters of scripts that run from right to left would reorder the signs between them. */
+    /* Words that run from right to left would reorder what stands between them. */
     :host {
       direction: ltr;
       unicode-bidi: bidi-override;
