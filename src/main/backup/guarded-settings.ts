@@ -1,4 +1,5 @@
 import { desktop } from '../../desktop/desktop';
+import { dialogParent } from '../core/dialog-parent';
 
 /**
  * What keeps agents, programs and servers in their place, by how the keys begin. A file of settings may
@@ -28,18 +29,21 @@ export const isGuarded = (key: string): boolean => nameOf(key) !== undefined;
 export async function confirmGuarded(keys: readonly string[]): Promise<boolean> {
   if (keys.length === 0) return true;
   const names = new Set(keys.map(nameOf));
-  const { button } = await desktop().dialogs.message({
-    kind: 'warning',
-    title: 'Change what protects you?',
-    message: 'This file also changes settings that protect you.',
-    detail: [
-      ...[...names].map((name) => `• ${name}`),
-      '',
-      'Take them over only if you know who made the file. Everything else is imported either way.',
-    ].join('\n'),
-    buttons: ['Take them over', 'Keep mine'],
-    defaultButton: 1,
-    cancelButton: 1,
-  });
+  const { button } = await desktop().dialogs.message(
+    {
+      kind: 'warning',
+      title: 'Change what protects you?',
+      message: 'This file also changes settings that protect you.',
+      detail: [
+        ...[...names].map((name) => `• ${name}`),
+        '',
+        'Take them over only if you know who made the file. Everything else is imported either way.',
+      ].join('\n'),
+      buttons: ['Take them over', 'Keep mine'],
+      defaultButton: 1,
+      cancelButton: 1,
+    },
+    dialogParent(),
+  );
   return button === 0;
 }

@@ -10,6 +10,7 @@ import { parseJson } from '#shared/workflow/json-value';
 
 import { desktop } from '../../desktop/desktop';
 import { sha256 } from '../core/crypto';
+import { dialogParent } from '../core/dialog-parent';
 import { createLogger } from '../core/logger';
 import { secretsRepo } from '../database/repos/secrets-repo';
 import {
@@ -155,17 +156,20 @@ async function confirm(
     (name) =>
       `"${name}" is already here and is replaced, with all changes that were made to it. Duplicate it first to keep them.`,
   );
-  const { button } = await desktop().dialogs.message({
-    kind: 'warning',
-    title: risks ? 'Review Marketplace capabilities' : 'Replace your changes?',
-    message: risks
-      ? `This Marketplace item contains powerful ${isDashboard ? '' : 'workflow '}capabilities.`
-      : 'This Marketplace item replaces something that was changed here.',
-    detail: [...losses, ...(losses[0] && risks ? [''] : []), ...(risks || [])].join('\n'),
-    buttons: ['Install', 'Cancel'],
-    defaultButton: 1,
-    cancelButton: 1,
-  });
+  const { button } = await desktop().dialogs.message(
+    {
+      kind: 'warning',
+      title: risks ? 'Review Marketplace capabilities' : 'Replace your changes?',
+      message: risks
+        ? `This Marketplace item contains powerful ${isDashboard ? '' : 'workflow '}capabilities.`
+        : 'This Marketplace item replaces something that was changed here.',
+      detail: [...losses, ...(losses[0] && risks ? [''] : []), ...(risks || [])].join('\n'),
+      buttons: ['Install', 'Cancel'],
+      defaultButton: 1,
+      cancelButton: 1,
+    },
+    dialogParent(),
+  );
   if (button !== 0) {
     const cancelled = new Error('Marketplace installation cancelled.');
     throw Object.assign(cancelled, { code: INSTALLATION_CANCELLED });
