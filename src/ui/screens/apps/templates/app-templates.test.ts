@@ -116,5 +116,9 @@ it('reads the beginning of a template as its reader will', () => {
   const page =
     '<head><title>T</title></head><h1>Hi {{ input.params.name }}</h1><p>{{#if a}}You{{/if}}</p>';
   expect(pageText(page)).toBe('Hi name\nYou');
+  expect(pageText('<tr><td>Desk</td><td>4</td></tr>')).toBe('Desk 4');
+  expect(pageText('| Item | Amount |\n| --- | ---: |\n| {{ item }} | 4 |')).toBe(
+    'Item Amount\nitem 4',
+  );
   expect(pageText('<style>' + 'a{}'.repeat(9000))).toBe('');
 });

@@ -9,10 +9,13 @@ export function pageText(content: string): string {
       // What a page doesn't show, also where the end of it was cut off.
       .replace(/<(style|script|head|title)\b[^]*?(?:<\/\1\s*>|$)/gi, '')
       .replace(/<\/(?:p|div|h\d|li|tr|section|header)\s*>|<br\s*\/?>/gi, '\n')
+      .replace(/<\/t[dh]\s*>/gi, ' ')
       .replace(/<[^<>]*>/g, '')
       .replace(/\{\{\s*[#/][^{}]*\}\}/g, '')
       .replace(/\{\{([^{}]*)\}\}/g, (_, binding: string) => binding.trim().split('.').at(-1) ?? '')
       .replace(/^#+ |\*\*/gm, '')
+      // Of the tables of Markdown, the cells.
+      .replace(/^[ \t]*\|.*$/gm, (row) => row.replace(/:?-{3,}:?|\|/g, ' '))
       .replace(/[ \t]+/g, ' ')
       .replace(/\s*\n\s*/g, '\n')
       .trim()
