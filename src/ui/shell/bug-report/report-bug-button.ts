@@ -45,7 +45,8 @@ import { BugReportService } from './bug-report';
       padding: 0;
       border: 0;
       border-radius: var(--qx-radius) 0 0 var(--qx-radius);
-      background: var(--qx-surface-2);
+      /* Over what a dialog dims, it is dim too. */
+      background: color-mix(in srgb, var(--qx-surface-2) 30%, transparent);
       color: var(--qx-text-muted);
       cursor: pointer;
       transition:
