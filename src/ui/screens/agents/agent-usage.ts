@@ -21,8 +21,7 @@ import { errorRate, formatTokens } from './agent-texts';
   styles: `
     dl {
       display: grid;
-      grid-template-columns: repeat(6, auto);
-      justify-content: space-between;
+      grid-template-columns: repeat(6, minmax(max-content, 1fr));
       gap: var(--qx-space-2);
       margin: 0;
     }
