@@ -15,7 +15,7 @@ import { InboxEntryComponent } from './inbox-entry';
 import { InboxSectionComponent } from './inbox-section';
 import { type InboxApproval, InboxView } from './inbox-view';
 import { WorkDraft } from './work-draft';
-import { WorkItemPanelComponent } from './work-item-panel';
+import { WorkItemPanelComponent, priorityName } from './work-item-panel';
 
 /** Runs that wait for a decision, and the latest decisions. */
 @Component({
@@ -46,7 +46,8 @@ export class ApprovalsSectionComponent {
     const left = expiresAt - this.now();
     const expiry = left > 0 ? `Expires in ${runningDuration(left)}` : 'Expired';
     if (!work) return expiry;
-    return `${expiry} · ${work.assignee} · ${work.priority}${work.escalated ? ' · escalated' : ''}`;
+    const escalated = work.escalated ? ' · escalated' : '';
+    return `${expiry} · ${work.assignee} · ${priorityName(work.priority)}${escalated}`;
   }
 
   protected isResolving({ taskId }: InboxApproval): boolean {

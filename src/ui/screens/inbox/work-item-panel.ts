@@ -18,7 +18,7 @@ import { fromLocalTime, toLocalTime } from './local-time';
 import { MomentFieldComponent } from './moment-field';
 import { WorkDraft } from './work-draft';
 
-const label = (priority: HumanWorkPriority): string =>
+export const priorityName = (priority: HumanWorkPriority): string =>
   `${priority.charAt(0).toUpperCase()}${priority.slice(1)}`;
 
 /** Who decides until when, and what reviewers have said. */
@@ -40,7 +40,7 @@ export class WorkItemPanelComponent implements OnInit {
 
   protected readonly priorities = HUMAN_WORK_PRIORITIES.map((value) => ({
     value,
-    label: label(value),
+    label: priorityName(value),
   }));
   protected readonly evidence = signal<readonly HumanWorkEvidence[]>([]);
 
