@@ -220,6 +220,28 @@ test('a decided condition is not decided again, and its lanes stay as they ended
   ]);
 });
 
+test('a run that broke off while it handled a failure goes on there', async () => {
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },
+    { id: 'error', label: 'On Error', kind: 'else' as const, steps: [step('mail'), step('note')] },
+  ];
+  const id = sampleTask([step('order', { type: 'ERROR_HANDLER', branches: lanes })]);
+  setScript({ charge: fail('No answer'), note: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  const charge = vi.fn();
+  const note = vi.fn(({ bag }: StepContext) => bag.results.workflowError);
+  setScript({ charge, mail: fail('They know already'), note });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(charge).not.toHaveBeenCalled();
+  expect(note).toHaveReturnedWith(expect.objectContaining({ message: 'No answer' }));
+  expect(stepOutcomes(id)).toEqual([
+    'order SUCCEEDED',
+    'charge SKIPPED',
+    'mail SUCCEEDED',
+    'note SUCCEEDED',
+  ]);
+});
+
 test('a checkpoint that does not fit the records blocks the run and is kept', async () => {
   const id = sampleTask([step('a')]);
   for (const executionState of ['[]', '{"resumeAttempt":3,"results":{}}']) {

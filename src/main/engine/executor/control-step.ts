@@ -71,7 +71,15 @@ async function tryLane(
   const recovery = step.branches?.find(({ kind }) => kind === 'else');
   if (!protectedLane || !recovery) throw new Error('Try / On Error requires both lanes.');
   const errorKey = cleanResultKey(step.inputs.errorKey) || 'workflowError';
+  const rethrows = plainText(step.inputs.rethrow).trim().toLowerCase() === 'true';
 
+  // Whoever was told of the failure by an earlier run must not find the work done after all.
+  if (!rethrows && hasDone(recovery.steps, records)) {
+    log.info(`Going on with "${recovery.label}", which an earlier run has begun.`);
+    markLanesSkipped([protectedLane], records, context);
+    await executeStepList(recovery.steps, context, records);
+    return;
+  }
   try {
     await executeStepList(protectedLane.steps, context, records);
   } catch (error) {
@@ -85,13 +93,20 @@ async function tryLane(
     };
     log.warn(`Protected lane failed; running "${recovery.label}". ${failure.message}`);
     await executeStepList(recovery.steps, context, records);
-    if (plainText(step.inputs.rethrow).trim().toLowerCase() === 'true') throw error;
+    if (rethrows) throw error;
     return;
   }
   bag.results[errorKey] = null;
   markLanesSkipped([recovery], records, context);
   log.info(`Protected lane "${protectedLane.label}" completed; recovery was not needed.`);
 }
+
+const hasDone = (steps: readonly WorkflowStep[], records: StepRecords): boolean =>
+  steps.some(
+    (step) =>
+      records.of(step).status === 'SUCCEEDED' ||
+      step.branches?.some((lane) => hasDone(lane.steps, records)),
+  );
 
 function describeFailure(
   error: unknown,
