@@ -173,11 +173,18 @@ describe('qx-assistant', () => {
     expect(conversation().match(/Because of/g)).toHaveLength(1);
   });
 
-  it('begins one chat for two clicks', async () => {
+  it('begins one chat for two clicks, and takes it again when nothing was asked in it', async () => {
     chats = [chat('one')];
     store({ sessionId: 'one', content: 'Why?' });
-    const { click } = await open();
+    const { click, conversation, page, settle } = await open();
     await Promise.all([click('New Chat'), click('New Chat')]);
+    expect(bridge.payloadsOf('assistant:session:create')).toHaveLength(1);
+
+    page.querySelector<HTMLElement>('#chat-one')?.click();
+    await settle();
+    expect(conversation()).toContain('Why?');
+    await click('New Chat');
+    expect(conversation()).not.toContain('Why?');
     expect(bridge.payloadsOf('assistant:session:create')).toHaveLength(1);
   });
 

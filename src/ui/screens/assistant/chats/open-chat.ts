@@ -14,6 +14,9 @@ import { ChatList } from './chat-list';
 
 type Messages = readonly AssistantMessage[];
 
+/** The name of a chat until something is asked in it. */
+const NEW_CHAT = 'New Chat';
+
 /** The chat that the page shows. It stays open when the user goes to another page. */
 @Service()
 export class OpenChat {
@@ -28,6 +31,8 @@ export class OpenChat {
   private readonly stored = signal(new LoadedValue<Messages>([]));
 
   private starting: Promise<void> | undefined;
+  /** The chat that was left before anything was asked in it. */
+  private unusedId: string | null = null;
   private readonly begun = signal(false);
   /** Nobody knows before what the page shows first. */
   readonly hasBegun = this.begun.asReadonly();
@@ -97,8 +102,7 @@ export class OpenChat {
     if (this.id() !== null && !this.isEmpty()) {
       const before = this.stored();
       try {
-        const projectPath = this.context.projectPath();
-        const { id } = await this.list.create({ title: 'New Chat', projectPath });
+        const id = (await this.takeUnused()) ?? (await this.createNew());
         if (this.stored() !== before) return;
         this.show(id);
       } catch {
@@ -113,6 +117,20 @@ export class OpenChat {
     this.setContext(null);
   }
 
+  private async createNew(): Promise<string> {
+    const projectPath = this.context.projectPath();
+    return (await this.list.create({ title: NEW_CHAT, projectPath })).id;
+  }
+
+  /** Looking around leaves no row of empty chats behind. */
+  private async takeUnused(): Promise<string | undefined> {
+    const chat = this.list.find(this.unusedId);
+    if (chat?.title !== NEW_CHAT || chat.isPinned) return undefined;
+    await this.list.change({ id: chat.id, projectPath: this.context.projectPath() });
+    await this.list.refresh();
+    return this.list.find(chat.id)?.id;
+  }
+
   /** Leaves the chat. The next message begins another. */
   leave(): void {
     this.show(null);
@@ -125,7 +143,7 @@ export class OpenChat {
     const before = this.stored();
     const selection = this.context.selection();
     const { id } = await this.list.create({
-      title: 'New Chat',
+      title: NEW_CHAT,
       projectPath: this.context.projectPath(),
       ...storedContext(selection),
     });
@@ -151,6 +169,8 @@ export class OpenChat {
   }
 
   private show(id: string | null): LoadedValue<Messages> {
+    const left = this.id();
+    if (left !== null && left !== id && this.isEmpty()) this.unusedId = left;
     const messages = new LoadedValue<Messages>([]);
     this.openId.set(id);
     this.stored.set(messages);
