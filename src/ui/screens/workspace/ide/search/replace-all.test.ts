@@ -110,7 +110,7 @@ it('shows a line around its first match', () => {
   const at = content.indexOf('match');
   const matches = [at, at + 10].map((start) => ({ start, end: start + 5 }));
   const parts = lineParts({ path: 'a', line: 1, content, matches });
-  expect(parts[0]).toMatch(/^….{8}$/);
+  expect(parts[0]).toBe('…long ');
   expect(parts.slice(1)).toEqual(['match', ' and ', 'match', '']);
   expect(
     lineParts({ path: 'a', line: 1, content: '  a', matches: [{ start: 2, end: 3 }] }),

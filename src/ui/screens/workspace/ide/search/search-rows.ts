@@ -47,7 +47,10 @@ const MOST_SHOWN = 250;
 export function lineParts({ content, matches }: WorkspaceSearchHit): readonly string[] {
   const indent = content.length - content.trimStart().length;
   const firstMatch = matches[0]?.start ?? indent;
-  const start = Math.min(firstMatch, Math.max(indent, firstMatch - MOST_BEFORE));
+  const cut = Math.min(firstMatch, Math.max(indent, firstMatch - MOST_BEFORE));
+  // A word that lost its beginning only takes room.
+  const rest = cut > indent && /^\S*\s+/.exec(content.slice(cut - 1, firstMatch));
+  const start = rest ? cut - 1 + rest[0].length : cut;
   const end = start + MOST_SHOWN;
   const parts: string[] = [];
   let from = start;
