@@ -58,7 +58,10 @@ const collapsedKey = (projectId: string) => `orvane:project-build:collapsed:${pr
   providers: [ProjectBuild],
   templateUrl: './project-build-strip.html',
   styleUrl: './project-build-strip.css',
-  host: { '[class.expanded]': 'expanded()' },
+  host: {
+    '[class.expanded]': 'expanded()',
+    '[class.asking]': 'build.agentRequests().length > 0 || build.needsDirection()',
+  },
 })
 export class ProjectBuildStripComponent implements OnInit {
   private readonly ipc = inject(IpcClient);
