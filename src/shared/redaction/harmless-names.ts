@@ -1,9 +1,13 @@
+/** What stands before amounts of text. "slackTokens" are keys. */
+const AMOUNT =
+  'max|min|total|average|avg|used|remaining|limit|budget|new|input|output|prompt|completion|prediction|reasoning|thinking|context|cached?|text|audio|image';
+
 /** Words that only resemble secrets, the place where a list goes on, and amounts of text. */
 const HARMLESS = new RegExp(
   [
     'secretar(?:y|ies|iat)|passengers?|passed|passing|compass|licen[cs]e[ _-]?plates?',
     '(?:page|next|sync)[ _-]?token',
-    '(?<!(?:api|access|auth|refresh|secret|session|user|device|bot)[ _-]?)tokens',
+    `(?:^|(?:${AMOUNT})[ _-]?)tokens`,
   ].join('|'),
   'gi',
 );

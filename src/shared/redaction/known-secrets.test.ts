@@ -45,6 +45,7 @@ test.each([
   ['total_tokens', false],
   ['nextPageToken', false],
   ['accessTokens', true],
+  ['slack_tokens', true],
   ['next-auth.session-token', true],
   ['clientSecret', true],
   ['secretaryPassword', true],
