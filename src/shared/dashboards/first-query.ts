@@ -12,9 +12,9 @@ export type ProposeQuery = (fields: readonly SchemaField[]) => FirstQuery;
 const keysOf = (fields: readonly SchemaField[], type: FieldType): string[] =>
   fields.filter(({ dataType }) => dataType === type).map(({ key }) => key);
 
-/** Nobody wants to know the sum of ids, status codes or places on a map. */
+/** Nobody wants to know the sum of ids, status codes, phone numbers or places on a map. */
 const NO_AMOUNT =
-  /(?:^| )(?:(?:id|(?:zip|post)?code|zip|plz|lat|latitude|lng|lon|longitude)$|postal )/;
+  /(?:^| )(?:(?:id|(?:zip|post)?code|zip|plz|lat|latitude|lng|lon|longitude|(?:tele)?phone(?: number)?|fax)$|postal )/;
 const SHARE = /(?:^| )(?:percent(?:age)?|pct|rate|ratio|score|utili[sz]ation|sla|cpu)s?(?: |$)/;
 const AVERAGED = /(?:^| )(?:price|rating|age|average|avg|mean|median|temperature)s?(?: |$)/;
 

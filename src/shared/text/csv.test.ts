@@ -10,6 +10,7 @@ it.each([
   ['=1', "'=1"],
   ['-', "'-"],
   ['+cmd|x', "'+cmd|x"],
+  ['+4915112345678', "'+4915112345678"],
 ])('the cell %s becomes %s, so that spreadsheets add it up and run nothing', (text, cell) => {
   expect(csvOf([[text]])).toBe(`${cell}\r\n`);
 });

@@ -39,8 +39,12 @@ const AMOUNT = new RegExp(
   'u',
 );
 
+/** "+48 512 345 678" */
+const PHONE = /^\s*\+(?:\s?\d){9,}\s*$/;
+
 /** The number in "$1,200.00", "-€ 5", "1 200,50 kr" or "12.5%", as sheets write them, or undefined. */
 export function readAmount(text: string): number | undefined {
+  if (PHONE.test(text)) return undefined;
   const [, sign = '', digits = ''] = AMOUNT.exec(withPlainMinus(inLatin(text).trim())) ?? [];
   const written = sign + digits.replace(/[\s'’]/g, '');
   if (!digits || /^[-+]{2}/.test(written)) return undefined;
