@@ -7,7 +7,7 @@ import { ConnectorRemoval } from '../usages/connector-removal';
 const TONES: Readonly<Record<ConnectorTone, string>> = {
   danger: 'qx-badge qx-tone-danger',
   warn: 'qx-badge qx-tone-warning',
-  muted: 'quiet',
+  muted: 'qx-badge',
   ok: 'quiet',
 };
 

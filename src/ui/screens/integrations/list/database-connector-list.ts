@@ -117,7 +117,7 @@ function entryOf(
 }
 
 function statusOf(test: DatabaseTest | undefined): ConnectorEntry['status'] {
-  if (!test) return { label: 'Not tested', tone: 'muted' };
+  if (!test) return { label: 'Not tested', tone: 'ok' };
   return test.ok ? { label: 'Connected', tone: 'ok' } : { label: 'Failed', tone: 'danger' };
 }
 
