@@ -54,7 +54,7 @@ import type { TaskRow } from './task-row';
 
     /* What waits for the user always shows. */
     :host(:has(.warning)) .title {
-      max-width: calc(100% - 6rem - var(--qx-space-3));
+      max-width: calc(100% - clamp(6rem, 45%, 8.75rem) - var(--qx-space-3));
     }
 
     .title {
