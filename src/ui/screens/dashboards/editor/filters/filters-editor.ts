@@ -1,5 +1,14 @@
 import { DIALOG_DATA, DialogRef } from '@angular/cdk/dialog';
-import { Component, computed, inject, signal } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  signal,
+  viewChildren,
+} from '@angular/core';
 
 import { IPC } from '#shared/channels';
 import type { GlobalFilter } from '#shared/dashboards/definition';
@@ -35,8 +44,14 @@ export class DashboardFiltersEditorComponent {
   protected readonly dialog = inject<DialogRef<GlobalFilter[]>>(DialogRef);
   private readonly ipc = inject(IpcClient);
   private readonly store = inject(DashboardStore);
+  private readonly injector = inject(Injector);
+  private readonly labels = viewChildren<ElementRef<HTMLInputElement>>('label');
 
   protected readonly drafts = signal<readonly FilterDraft[]>(this.filters.map(draftOfFilter));
+  /** Whose options are hidden at first: all filters are in sight, to be put in order. */
+  protected readonly folded = signal(
+    new Set(this.drafts().flatMap((draft) => (hasOptions(draft) ? draft.id : []))),
+  );
   protected readonly connections = signal<readonly SelectOption<string>[]>([]);
   protected readonly error = signal('');
   protected readonly controlTypes = CONTROL_TYPES;
@@ -62,6 +77,9 @@ export class DashboardFiltersEditorComponent {
 
   protected add(): void {
     this.drafts.update((drafts) => [...drafts, newFilterDraft(drafts.length + 1)]);
+    afterNextRender(() => this.labels().at(-1)?.nativeElement.select(), {
+      injector: this.injector,
+    });
   }
 
   protected remove(index: number): void {
@@ -78,7 +96,8 @@ export class DashboardFiltersEditorComponent {
   protected save(): void {
     const fault = faultOfFilters(this.drafts());
     this.error.set(fault);
-    if (!fault) this.dialog.close(filtersOfDrafts(this.drafts(), this.filters));
+    if (fault) this.folded.set(new Set());
+    else this.dialog.close(filtersOfDrafts(this.drafts(), this.filters));
   }
 
   private async loadConnections(): Promise<void> {
