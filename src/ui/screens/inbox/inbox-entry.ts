@@ -19,9 +19,15 @@ import type { ActionMenuItem } from '../../kit/menu/menu-entries';
   template: `
     <qx-icon [name]="icon()" [class]="tone()" [size]="16" />
     <div class="texts">
-      <a #target class="title" tabindex="-1" [routerLink]="link()" [queryParams]="queryParams()">{{
-        title()
-      }}</a>
+      <a
+        #target
+        class="title"
+        tabindex="-1"
+        [routerLink]="link()"
+        [queryParams]="queryParams()"
+        [state]="{ fromInbox: true }"
+        >{{ title() }}</a
+      >
       <small>{{ note() }}</small>
       <span class="text" [title]="text()">{{ text() }}</span>
     </div>

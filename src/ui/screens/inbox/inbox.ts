@@ -66,8 +66,8 @@ export default class InboxComponent {
   private readonly toasts = inject(ToastService);
 
   private readonly router = inject(Router);
-  /** The page that the user comes back from, until its entry has the focus again. */
-  private cameFrom = this.router.currentNavigation()?.previousNavigation?.finalUrl?.toString();
+  /** The page that the user opened from here and comes back from, until its entry has the focus again. */
+  private cameFrom = this.openedFromHere();
   private readonly drawnEntries = viewChildren(InboxEntryComponent);
   private readonly entries = viewChild<CardsDirective>('entries');
 
@@ -114,6 +114,11 @@ export default class InboxComponent {
       former.focus();
     });
     void this.view.refresh({ quiet: this.view.counts().all > 0 });
+  }
+
+  private openedFromHere(): string | undefined {
+    const former = this.router.currentNavigation()?.previousNavigation;
+    return former?.extras.state?.['fromInbox'] ? former.finalUrl?.toString() : undefined;
   }
 
   protected selectFilter(category: InboxCategory): void {
