@@ -62,6 +62,7 @@ export default class KnowledgeComponent {
   private readonly list = viewChild.required<CollectionComponent<KnowledgeDocument>>('list');
   private readonly addPanel = viewChild(AddPanelComponent);
   private readonly addButton = viewChild.required<ElementRef<HTMLElement>>('addButton');
+  private readonly findButton = viewChild.required<ElementRef<HTMLElement>>('findButton');
 
   protected readonly statusText = statusText;
   protected readonly isIndexedByWords = isIndexedByWords;
@@ -98,12 +99,12 @@ export default class KnowledgeComponent {
 
   protected closeAdd(): void {
     this.additions.close();
-    this.returnFocus();
+    this.returnFocus(this.addButton());
   }
 
   protected closeFind(): void {
     this.finding.set(false);
-    this.returnFocus();
+    this.returnFocus(this.findButton());
   }
 
   protected async drop(files: readonly File[]): Promise<void> {
@@ -118,8 +119,8 @@ export default class KnowledgeComponent {
     if (id) this.afterRender(() => isFocusLost() && this.list().show(id));
   }
 
-  private returnFocus(): void {
-    this.afterRender(() => isFocusLost() && this.addButton().nativeElement.focus());
+  private returnFocus({ nativeElement }: ElementRef<HTMLElement>): void {
+    this.afterRender(() => isFocusLost() && nativeElement.focus());
   }
 
   private afterRender(act: () => void): void {

@@ -38,6 +38,7 @@ export class SkillActions {
     const created = await openDialog<SkillDetail>(this.dialog, SkillCreateDialogComponent, {
       data,
       ariaLabel: 'New skill',
+      autoFocus: '.qx-input',
     });
     if (!created) return;
     this.toasts.success(
