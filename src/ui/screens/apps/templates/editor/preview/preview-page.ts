@@ -16,7 +16,7 @@ export function documentPage(filled: string, format: TemplateFormat, theme: Desi
 
 /** Without the arrows that the system's have, on the colour of the page. */
 export const SCROLL_BARS = `::-webkit-scrollbar{width:11px;height:11px;background:inherit}
-::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#64748b content-box}`;
+::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#80808099 content-box}`;
 
 export function previewPageHtml(body: string, theme?: DesignTheme): string {
   const accent = theme?.accentColor ?? '#00f2fe';
