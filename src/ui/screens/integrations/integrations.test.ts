@@ -149,6 +149,18 @@ describe('qx-integrations', () => {
     expect(page.textContent).toContain('1 OAuth connection status could not be refreshed.');
   });
 
+  it('leads from the search to the first connector that it found, whatever its kind', async () => {
+    const server = { id: 'S', name: 'Notes', enabled: false, transport: 'stdio', command: 'notes' };
+    bridge.answer('mcp:list', () => [
+      { ...server, arguments: [], allowedTools: [], allowedEnvironments: [] },
+    ]);
+    const { page, type } = await open();
+    await type('qx-search-field input', 'notes');
+    const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
+    page.querySelector('qx-search-field input')?.dispatchEvent(down);
+    expect(document.activeElement?.textContent).toContain('Notes');
+  });
+
   it('keeps the connectors in view when they cannot be read again', async () => {
     const { page, click } = await open();
     bridge.answer('integrations:list', () => {

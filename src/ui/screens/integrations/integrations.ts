@@ -168,6 +168,14 @@ export default class IntegrationsComponent {
     for (const list of this.lists) list.setFilters({ search: query });
   }
 
+  /** To the first connector that it found. */
+  protected leaveSearch(event: Event): void {
+    event.preventDefault();
+    this.shown()
+      .find((section) => section.list().filtered().length > 0)
+      ?.focus();
+  }
+
   protected clearFilters(): void {
     this.query.set('');
     for (const list of this.lists) list.clearFilters();

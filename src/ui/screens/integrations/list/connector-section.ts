@@ -47,6 +47,10 @@ export class ConnectorSectionComponent {
     () => this.list().filtered().length > (this.list().options.pageSize ?? Infinity),
   );
 
+  focus(): void {
+    this.cards()?.focus();
+  }
+
   /** Leads to a connector, if this page of the section shows it. */
   show(id: string): void {
     this.cards()?.show(id);

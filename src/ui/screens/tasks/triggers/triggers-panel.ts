@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, signal, viewChild } from '@angular/core';
 
 import { IPC_EVENTS } from '#shared/channels';
 
@@ -8,6 +8,7 @@ import { FilterChipsComponent } from '../../../kit/collection/filter-chips';
 import { ALL } from '../../../kit/collection/filters';
 import { CardDirective } from '../../../kit/collection/templates';
 import { IconComponent } from '../../../kit/icon/icon';
+import { useScreenKeys } from '../../../kit/keyboard/screen-keys';
 import { PageStateComponent } from '../../../kit/page/page-state';
 import { SkeletonComponent } from '../../../kit/page/skeleton';
 import { SearchFieldComponent } from '../../../kit/small/search-field';
@@ -51,11 +52,14 @@ export class TriggersPanelComponent {
   protected readonly actions = inject(TriggerActions);
   protected readonly store = inject(TriggerStore);
   private readonly access = inject(PublicAccess);
+  private readonly search = viewChild(SearchFieldComponent);
+  private readonly cards = viewChild(CollectionCardsComponent);
 
   /** How things stand is not known yet. */
   protected readonly isStarting = signal(true);
 
   constructor() {
+    useScreenKeys({ 'mod+f': () => this.search()?.focus(), 'mod+n': () => this.add() });
     refreshAfter([IPC_EVENTS.triggerActivity], REFRESH_DELAY_MS, () => this.store.load());
     void this.start(inject(WorkflowStore));
   }
@@ -66,6 +70,12 @@ export class TriggersPanelComponent {
 
   add(): void {
     void this.actions.add();
+  }
+
+  /** To the triggers that it found. */
+  protected leaveSearch(event: Event): void {
+    event.preventDefault();
+    this.cards()?.focus();
   }
 
   private async start(workflows: WorkflowStore): Promise<void> {
