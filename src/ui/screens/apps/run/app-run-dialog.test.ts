@@ -4,6 +4,7 @@ import { provideRouter } from '@angular/router';
 
 import type { AppDefinition } from '#shared/records/app';
 
+import { layOutLists } from '../../../kit/list/list-view.fixture';
 import { installFakeBridge } from '../../../services/window-bridge.fixture';
 import { findControl } from '../../../services/window.fixture';
 import { windowProviders } from '../../../shell/window-providers';
@@ -25,25 +26,34 @@ const app = {
   previewFormat: 'auto',
 } as unknown as AppDefinition;
 
-it('runs an app with what was filled in, and shows the result beside it', async () => {
+const run = { id: 't', status: 'QUEUED', input: { appId: 'a' }, createdAt: '1', source: 'app' };
+
+async function open(more: Partial<AppDefinition> = {}) {
   const bridge = installFakeBridge();
-  onTestFinished(() => bridge.remove());
+  onTestFinished(() => {
+    TestBed.resetTestingModule();
+    bridge.remove();
+  });
   Element.prototype.scrollIntoView = () => undefined;
   localStorage.clear();
-  const draft = () => localStorage.getItem('orvane:form-draft:a');
-  const run = { id: 't', status: 'QUEUED', input: { appId: 'a' }, createdAt: '1', source: 'app' };
   bridge.answer('apps:runs', () => []);
   bridge.answer('apps:run', () => run);
   bridge.answer('task:steps', () => []);
   bridge.answer('workflow:pendingApprovals', () => []);
   bridge.answer('task:outputs', () => [{ path: 'r', content: 'Hello Ada', format: 'text' }]);
   TestBed.configureTestingModule({ providers: [...windowProviders, provideRouter([])] });
-  void openAppRunDialog(TestBed.inject(Dialog), app);
+  void openAppRunDialog(TestBed.inject(Dialog), { ...app, ...more });
   const dialog = await vi.waitFor(() => {
     const found = document.querySelector('qx-app-run-dialog');
     if (!found?.querySelector('input')) throw new Error('There is no form.');
     return found;
   });
+  return { bridge, dialog };
+}
+
+it('runs an app with what was filled in, and shows the result beside it', async () => {
+  const { bridge, dialog } = await open();
+  const draft = () => localStorage.getItem('orvane:form-draft:a');
   const field = dialog.querySelector('input');
   if (field) field.value = 'Ada';
   field?.dispatchEvent(new Event('input'));
@@ -71,4 +81,18 @@ it('runs an app with what was filled in, and shows the result beside it', async 
   findControl('Run').click();
   await vi.waitFor(() => expect(dialog.textContent).toContain('No disk.'));
   expect(dialog.textContent).toContain('From an earlier run');
+});
+
+it('brings a result that stands in the form into sight', async () => {
+  onTestFinished(layOutLists());
+  const formLayout = { mode: 'split' } as AppDefinition['formLayout'];
+  const { bridge, dialog } = await open({ formLayout });
+  const shown: Element[] = [];
+  Element.prototype.scrollIntoView = function (this: Element) {
+    shown.push(this);
+  };
+  await vi.waitFor(() => findControl('Run').click());
+  await vi.waitFor(() => expect(bridge.payloadsOf('apps:run')).toHaveLength(1));
+  bridge.tell('event:task-updated', Object({ ...run, status: 'COMPLETED', completedAt: '2' }));
+  await vi.waitFor(() => expect(shown).toContain(dialog.querySelector('qx-form-result')));
 });

@@ -8,6 +8,7 @@ import type { AppDefinition } from '#shared/records/app';
 import { ConfirmService } from '../../../kit/confirm/confirm';
 import { FormRuntimeComponent } from '../../../kit/form-runtime/form-runtime';
 import type { FormRunPayload } from '../../../kit/form-runtime/form-session';
+import { showNewResult } from '../../../kit/form-runtime/show-new-result';
 import { typedAddresses } from '../../../kit/form-runtime/values/typed-addresses';
 import { IconComponent } from '../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../kit/icon/icon-button';
@@ -56,14 +57,17 @@ export class AppRunDialogComponent {
   private readonly form = viewChild(FormRuntimeComponent);
   /** Something was entered that no run has taken. */
   protected isUnsent = false;
+  private readonly showResultOf = showNewResult(this.session, () => this.isUnsent);
 
   constructor() {
     void this.session.attach(this.app);
   }
 
   protected async start({ values, attachments }: FormRunPayload): Promise<void> {
-    if (!(await this.session.start(values, attachments))) return;
+    const run = await this.session.start(values, attachments);
+    if (!run) return;
     this.isUnsent = false;
+    this.showResultOf(run.id);
     // In a narrow window it stands below the form.
     this.element.querySelector('.outcome')?.scrollIntoView({ block: 'nearest' });
   }

@@ -23,14 +23,12 @@ import type { Task } from '#shared/records/task';
 import { ConfirmService } from '../../../../kit/confirm/confirm';
 import { type FormPrefill, FormRuntimeComponent } from '../../../../kit/form-runtime/form-runtime';
 import type { FormRunPayload } from '../../../../kit/form-runtime/form-session';
+import { showNewResult } from '../../../../kit/form-runtime/show-new-result';
 import { IconComponent } from '../../../../kit/icon/icon';
 import { IconButtonComponent } from '../../../../kit/icon/icon-button';
 import { AppRunSessionService } from '../../../../services/app-run-session';
 import { summarizeAppRun } from './summarize-app-run';
 import { valuesForAnotherRun } from './values-for-another-run';
-
-/** By then, a result has the height that it keeps. */
-const DRAWING_MS = 1500;
 
 export interface AppRunStartedEvent {
   readonly task: Task;
@@ -91,9 +89,9 @@ export class AssistantAppCardComponent {
 
   private readonly form = viewChild(FormRuntimeComponent);
   private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
-  private startedRunId: string | undefined;
   /** Something was entered that no run has taken. */
   protected isUnsent = false;
+  private readonly showResultOf = showNewResult(this.session, () => this.isUnsent);
 
   constructor() {
     effect(() => {
@@ -115,24 +113,6 @@ export class AssistantAppCardComponent {
       if (!this.collapsed() || !card.querySelector('.body :focus')) return;
       card.querySelector<HTMLElement>('.toggle')?.focus();
     });
-    afterRenderEffect(() => {
-      const result = this.session.result();
-      if (result?.state !== 'ready' || result.run.id !== this.startedRunId) return;
-      this.startedRunId = undefined;
-      // Whoever goes on with the form stays there.
-      if (!this.isUnsent) untracked(() => this.showResult());
-    });
-  }
-
-  /** It stands below the form where there is no room beside it. */
-  private showResult(): void {
-    const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
-    const result = this.body().nativeElement.querySelector('qx-form-result');
-    if (!result) return;
-    // It grows while it is drawn, and only then can it be scrolled to the top.
-    const growth = new ResizeObserver(() => result.scrollIntoView({ block: 'start', behavior }));
-    growth.observe(result);
-    setTimeout(() => growth.disconnect(), DRAWING_MS);
   }
 
   protected toggleCollapsed(): void {
@@ -172,7 +152,7 @@ export class AssistantAppCardComponent {
     const task = await this.session.start(values, attachments);
     if (!task) return;
     this.isUnsent = false;
-    this.startedRunId = task.id;
+    this.showResultOf(task.id);
     this.started.emit({ task, summary: summarizeAppRun(app, values) });
   }
 
