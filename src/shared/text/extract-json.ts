@@ -1,5 +1,6 @@
 import { ANSWER_CUT } from '#shared/ai/chat';
 import { findJsonEnds } from '#shared/templates/documents/json-document';
+import { mendJson } from '#shared/text/mend-json';
 
 /** Brackets behind which JSON can go on. Most of those in program code and prose are none. */
 const OPENINGS = /\{(?=\s*["}])|\[(?=\s*["{[\]\dtfn-])/g;
@@ -8,9 +9,6 @@ const OPENINGS = /\{(?=\s*["}])|\[(?=\s*["{[\]\dtfn-])/g;
 const REFERENCE = /^\[\s*\d*\s*\]$/;
 
 const FENCES = /^[ \t]*```/gm;
-
-/** A string, or a comma behind which nothing follows. */
-const FAULTY = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|,(?=\s*[}\]])/g;
 
 const CUT_OFF = 'AI response did not contain valid JSON. It was cut off before its end.';
 
@@ -58,14 +56,9 @@ export function extractJson(answer: string): unknown {
   throw new Error('AI response did not contain valid JSON.');
 }
 
-/**
- * The object or list with which a text begins, also where a model ended it with a comma, or wrote
- * lines and tabs into strings as they are.
- */
+/** The object or list with which a text begins, in spite of small faults. */
 function readMended(text: string): unknown {
-  const mended = text.replace(FAULTY, (part) =>
-    part === ',' ? '' : part.replace(/[\n\r\t]/g, (mark) => JSON.stringify(mark).slice(1, -1)),
-  );
+  const mended = mendJson(text);
   const ends = new Map<number, number | undefined>();
   if (!findJsonEnds(mended, 0, ends)) throw new Error(CUT_OFF);
   return parsed(mended.slice(0, ends.get(0) ?? 0));

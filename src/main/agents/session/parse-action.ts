@@ -1,5 +1,6 @@
 import { type AgentAction, readAgentAction } from '#shared/agent/actions';
 import { findJsonEnds } from '#shared/templates/documents/json-document';
+import { mendJson } from '#shared/text/mend-json';
 import { parseExactJson } from '#shared/workflow/json-value';
 
 /** What some models think aloud before they answer. */
@@ -32,10 +33,15 @@ function findAction(
   for (let end: number | undefined = 0; end !== undefined;) {
     const start = answer.indexOf('{', end);
     if (start === -1) return undefined;
-    end = isJson(answer, start) ? jsonEnd(answer, start) : codeEnd(answer, start);
-    const text = answer.slice(start, end);
-    const action = end === undefined ? undefined : read(text);
-    if (action) return { action, text, rest: answer.slice(end) };
+    const isObject = isJson(answer, start);
+    end = isObject ? jsonEnd(answer, start) : closingBrace(answer, start, IN_CODE);
+    const last = end ?? (isObject ? closingBrace(answer, start, IN_FAULTY_JSON) : undefined);
+    if (last === undefined) return undefined;
+    const written = answer.slice(start, last);
+    for (const text of isObject ? [written, mendJson(written)] : [written]) {
+      const action = read(text);
+      if (action) return { action, text, rest: answer.slice(last) };
+    }
   }
   return undefined;
 }
@@ -52,10 +58,14 @@ function jsonEnd(text: string, start: number): number | undefined {
   return ends.get(start);
 }
 
+const IN_CODE = /"(?:[^"\\\n]|\\.)*"|[{}]/g;
+/** Its strings may go over several lines. */
+const IN_FAULTY_JSON = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|[{}]/g;
+
 /** Where the brace at `start` is closed. Those in strings don't count. */
-function codeEnd(text: string, start: number): number | undefined {
+function closingBrace(text: string, start: number, tokens: RegExp): number | undefined {
   let depth = 0;
-  for (const { 0: token, index } of text.slice(start).matchAll(/"(?:[^"\\\n]|\\.)*"|[{}]/g)) {
+  for (const { 0: token, index } of text.slice(start).matchAll(tokens)) {
     if (token === '{') depth++;
     else if (token === '}' && --depth === 0) return start + index + 1;
   }
