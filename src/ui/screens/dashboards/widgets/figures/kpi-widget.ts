@@ -40,12 +40,13 @@ import { sparklinePoints } from './sparkline';
     }
     @if (sparkline(); as points) {
       <svg viewBox="0 0 100 24" preserveAspectRatio="none" aria-hidden="true">
+        <polygon [attr.points]="'0,24 ' + points + ' 100,24'" />
         <polyline [attr.points]="points" />
       </svg>
     }
   `,
   styleUrl: './kpi-widget.css',
-  host: { '[class]': 'tone()' },
+  host: { '[class]': 'tone()', '[class.low]': 'widget().layout.h < 2' },
 })
 export class KpiWidgetComponent extends WidgetView {
   protected readonly iconNamed = iconNamed;
