@@ -195,6 +195,7 @@ export const routes: Routes = [
   {
     path: 'settings',
     title: 'Settings',
+    canDeactivate: [askBeforeLoss],
     loadComponent: () => import('../screens/settings/settings'),
   },
   {

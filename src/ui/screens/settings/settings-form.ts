@@ -40,6 +40,8 @@ export class SettingsForm {
     return { ...stored, ...look, ...this.changes() };
   });
 
+  readonly isChanged = computed(() => namesOf(this.changes()).length > 0);
+
   change(changes: SettingChanges): void {
     this.changes.update((all) => ({ ...all, ...changes }));
   }

@@ -143,6 +143,25 @@ describe('the settings page', () => {
     expect(input('logRetentionDays').value).toBe('12');
   });
 
+  it('asks before it loses what was typed', async () => {
+    const { type, click, button, settle } = await open('/settings');
+    await type('logRetentionDays', '12');
+    const router = TestBed.inject(Router);
+    const leave = () => void router.navigateByUrl('/support');
+    leave();
+    const dialog = () => document.querySelector('[role=alertdialog], [role=dialog]');
+    await vi.waitFor(() => expect(dialog()?.textContent).toContain('Discard unsaved changes?'));
+    const cancel = [...dialog()!.querySelectorAll('button')].find(({ textContent }) =>
+      textContent.includes('Cancel'),
+    );
+    await click(cancel);
+    expect(router.url).toBe('/settings');
+    await click(button('Save General'));
+    leave();
+    await vi.waitFor(() => expect(router.url).toBe('/support'));
+    await settle();
+  });
+
   it('applies accessibility when it is saved, not before', async () => {
     const { input, click, button, status } = await open('/settings?tab=accessibility');
     await click(input('accessibility.contrast'));

@@ -18,6 +18,7 @@ import { PageHeaderComponent } from '../../kit/page/page-header';
 import { PageStateComponent } from '../../kit/page/page-state';
 import { TabDirective, TabsDirective } from '../../kit/tabs/tabs';
 import { SettingsStore } from '../../services/settings-store';
+import { holdEdits } from '../../services/unsaved-edits';
 import { AccessibilityTabComponent } from './accessibility/accessibility-tab';
 import { Backups } from './backups/backups';
 import { BackupsTabComponent } from './backups/backups-tab';
@@ -69,6 +70,10 @@ export default class SettingsComponent {
   });
 
   constructor() {
+    const edited = [inject(SettingsForm).isChanged, inject(Governance).hasChanges];
+    holdEdits({
+      unsaved: computed(() => (edited.some((each) => each()) ? 'The settings page' : undefined)),
+    });
     effect(() => {
       const address = MOVED_TABS[this.tab() ?? ''];
       if (address) void this.router.navigateByUrl(address, { replaceUrl: true });
