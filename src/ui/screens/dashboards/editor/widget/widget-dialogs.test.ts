@@ -12,6 +12,7 @@ import { openWidgetSettings, openWidgetWizard } from './open-widget-dialogs';
 // The dialogs are loaded on demand, which takes its time on a busy machine.
 import './settings/widget-properties-drawer';
 import { NAME_VALUE_LINES } from './settings/name-values';
+import { recommendWidgetType } from './wizard/widget-wizard';
 import './wizard/widget-wizard-dialog';
 
 const FIELDS = [
@@ -256,4 +257,14 @@ test.each([
 ])('the lines %j', (lines, values) => {
   expect(NAME_VALUE_LINES.read(lines)).toEqual(values);
   expect(NAME_VALUE_LINES.read(NAME_VALUE_LINES.write(values))).toEqual(values);
+});
+
+test.each([
+  ['kpi', ['number']],
+  ['bar_chart', ['string', 'number']],
+  ['line_chart', ['date', 'number']],
+  ['table', []],
+] as const)('recommends %s for fields of the types %j', (type, dataTypes) => {
+  const fields = dataTypes.map((dataType) => ({ key: dataType, label: dataType, dataType }));
+  expect(recommendWidgetType(fields)).toBe(type);
 });

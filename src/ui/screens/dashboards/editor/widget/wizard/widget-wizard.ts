@@ -134,12 +134,18 @@ export class WidgetWizard {
   }
 }
 
-/** Of equally good types the first one. A source without fields may get some: a table shows any. */
+/**
+ * Of equally good types the first one, but a metric card only where nothing else is as good: it shows
+ * one field alone. A source without fields may get some: a table shows any.
+ */
 export function recommendWidgetType(fields: readonly SchemaField[]): WidgetType {
   if (fields.length === 0) return 'table';
   const best = WIDGET_TYPE_CATALOGUE.map(({ type, recommendationScore }) => ({
     type,
     score: recommendationScore(fields),
-  })).reduce((first, other) => (other.score > first.score ? other : first));
+  })).reduce((first, other) => {
+    const isBetter = first.type === 'kpi' ? other.score >= first.score : other.score > first.score;
+    return isBetter ? other : first;
+  });
   return best.type;
 }
