@@ -25,7 +25,7 @@ export interface KnowledgeEditResult {
 @Component({
   selector: 'qx-knowledge-detail-dialog',
   imports: [AnswerModeComponent, IconButtonComponent, IconComponent, MomentPipe],
-  host: { class: 'qx-dialog' },
+  host: { class: 'qx-dialog', '[class.short]': 'isShort' },
   templateUrl: './knowledge-detail-dialog.html',
   styleUrl: './knowledge-detail-dialog.css',
 })
@@ -47,6 +47,9 @@ export class KnowledgeDetailDialogComponent {
 
   protected readonly source = statusText(this.item.source);
   protected readonly pieces = textPieces(wholeText(this.item.content));
+  /** Whether the text takes no more room than the form. */
+  protected readonly isShort =
+    this.item.content.length < 1000 && this.item.content.split('\n').length < 14;
   protected readonly canReplaceFile = this.item.source === 'file';
 
   protected startEdit(): void {
