@@ -8,7 +8,17 @@ const VIEWPORT = '<meta name="viewport" content="width=device-width, initial-sca
 /** Scroll bars as around the frame. A page may bring its own. */
 const SCROLL_BARS =
   '<style>::-webkit-scrollbar{width:11px;height:11px}::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:6px;background:#80808099 content-box}</style>';
-const EVERY_HEAD = VIEWPORT + SCROLL_BARS;
+
+const BODY_COLOR = /\bbody\s*\{[^}]{0,2000}?\bbackground(?:-color)?:\s*(#[\da-f]{3,8})\b/i;
+/** Styles come first, and a page can be long. */
+const MOST_SEARCHED = 20_000;
+
+/** The scroll bar stands on the colour of the page, which CSS alone can't give it. */
+function headFor(page: string): string {
+  const color = BODY_COLOR.exec(page.slice(0, MOST_SEARCHED))?.[1];
+  const ground = color ? `<style>::-webkit-scrollbar{background:${color}}</style>` : '';
+  return VIEWPORT + SCROLL_BARS + ground;
+}
 
 const BASE_STYLE = `<style>
 *{box-sizing:border-box}
@@ -67,17 +77,18 @@ function wholePage(html: string): string {
   const hasPage = /<html[\s>]/i.test(given);
   const text = hasPage ? given : given.replace(DOCTYPES, '');
   if (!text) return '';
+  const everyHead = headFor(text);
   const insertAfter = (tag: RegExp, inserted: string) =>
     text.replace(tag, (found) => found + inserted);
 
   if (hasPage) {
     return HEAD.test(text)
-      ? insertAfter(HEAD, EVERY_HEAD)
-      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${EVERY_HEAD}</head>`);
+      ? insertAfter(HEAD, everyHead)
+      : insertAfter(/<html(?:\s[^>]*)?>/i, `<head>${everyHead}</head>`);
   }
   const page = (content: string) => `<!doctype html><html lang="en">${content}</html>`;
-  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, EVERY_HEAD));
-  const head = `<head>${CHARSET}${EVERY_HEAD}${BASE_STYLE}</head>`;
+  if (/^<head[\s>]/i.test(text)) return page(insertAfter(HEAD, everyHead));
+  const head = `<head>${CHARSET}${everyHead}${BASE_STYLE}</head>`;
   return page(/^<body[\s>]/i.test(text) ? head + text : `${head}<body>${text}</body>`);
 }
 
