@@ -119,6 +119,22 @@ describe('qx-dashboard-view', () => {
     expect(text()).not.toContain('could not load');
   });
 
+  it('shows days of a table as its column writes them', async () => {
+    const { settle, text } = await open({});
+    const tableColumns = [{ key: 'due', type: 'date_time', formatting: { type: 'full_date' } }];
+    bridge.answer('dashboards:get', () => ({
+      id: 'd3',
+      name: 'Bills',
+      parentDashboards: [],
+      widgets: [{ id: 'w', type: 'table', title: 'Bills', displayOptions: { tableColumns } }],
+    }));
+    const rows = [{ due: '05/01/2027' }, { due: '31/01/2027' }];
+    bridge.answer('dashboards:queryData', () => ({ type: 'records', columns: ['due'], rows }));
+    await TestBed.inject(Router).navigateByUrl('/dashboards/d3');
+    await settle();
+    expect(text()).toMatch(/January 5, 2027.*January 31, 2027/s);
+  });
+
   it('filters by a record, keeps that in the address, and lets go on a second click', async () => {
     const { clickRow, address, toasts } = await open({
       targetType: 'cross_filter',

@@ -1,5 +1,6 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 
+import { columnReader } from '#shared/dashboards/column-reader';
 import type { TableColumn, WidgetAction, ValueFormat } from '#shared/dashboards/definition';
 import { humanizeFieldName } from '#shared/dashboards/field-name';
 import {
@@ -32,6 +33,7 @@ import {
 
 const PAGE_SIZE = 15;
 const NUMBER_TYPES = new Set(['number', 'currency', 'percent']);
+const isRead = ({ type = 'text' }: TableColumn) => type === 'date_time' || NUMBER_TYPES.has(type);
 
 /** Records in pages, with typed cells, a search, a sort and buttons that act on a record. */
 @Component({
@@ -50,7 +52,6 @@ export class TableWidgetComponent extends WidgetView {
   protected readonly cellAvatar = cellAvatar;
   protected readonly cellBadge = cellBadge;
   protected readonly cellText = cellText;
-  protected readonly cellValue = recordFieldValue;
   protected readonly columnWidth = columnWidth;
   protected readonly percentOf = percentOf;
 
@@ -122,6 +123,16 @@ export class TableWidgetComponent extends WidgetView {
   protected readonly fields = computed(() =>
     this.columns().filter(({ type }) => type !== 'action_button'),
   );
+  /** By column, how its country writes days and numbers. */
+  private readonly readers = computed(() => {
+    const rows = this.records()?.rows ?? [];
+    const valuesOf = (key: string) => rows.map((row) => recordFieldValue(row, key));
+    return new Map(
+      this.fields()
+        .filter(isRead)
+        .map(({ key }) => [key, columnReader(valuesOf(key))]),
+    );
+  });
   /** They share the last column, which stays in sight while the others scroll. */
   protected readonly buttons = computed(() =>
     this.columns().filter(({ type }) => type === 'action_button'),
@@ -145,6 +156,12 @@ export class TableWidgetComponent extends WidgetView {
     if (!isLatest()) return;
     this.whole.set(result?.type === 'records' ? result : undefined);
     this.isReading.set(false);
+  }
+
+  protected cellValue(row: DataRecord, column: TableColumn): unknown {
+    const value = recordFieldValue(row, column.key);
+    const read = isRead(column) ? this.readers().get(column.key) : undefined;
+    return read ? read(value) : value;
   }
 
   protected ariaSort(key: string): 'ascending' | 'descending' | null {
