@@ -8,7 +8,7 @@ import { DashboardStore } from '../dashboard-store';
 import type { Outage } from '../outages';
 import { needsConnector } from '../widget-queries';
 
-/** Says above the widgets what keeps several of them from their data. */
+/** Says below the widgets what keeps several of them from their data. */
 @Component({
   selector: 'qx-outage-notices',
   imports: [IconComponent, RouterLink],
@@ -31,7 +31,7 @@ import { needsConnector } from '../widget-queries';
   `,
   styles: `
     /* Lies over the widgets, so that none of them moves when it comes. */
-    :host([floating]) {
+    :host {
       position: sticky;
       z-index: 2;
       bottom: var(--qx-space-3);
@@ -39,8 +39,8 @@ import { needsConnector } from '../widget-queries';
       gap: var(--qx-space-2);
     }
 
-    :host([floating]) div {
-      margin: 0;
+    div {
+      align-items: center;
       border: 1px solid var(--qx-border-strong);
       background: linear-gradient(var(--tint), var(--tint)) var(--qx-bg-elevated);
       box-shadow: var(--qx-shadow-elevated);
@@ -49,11 +49,6 @@ import { needsConnector } from '../widget-queries';
     /* The end of the page is in the picture too. */
     :host-context(.qx-snapshot) {
       position: static;
-    }
-
-    div {
-      align-items: center;
-      margin-bottom: var(--qx-space-4);
     }
 
     p {
