@@ -134,7 +134,7 @@ export class WorkflowCanvasComponent implements OnInit {
     effect(() => {
       this.view.viewportWidth();
       const opened = untracked(() => this.view.expandedId() ?? this.view.activeDryRunId());
-      if (opened) this.afterLayout(opened, (node) => this.view.revealCard(boxOf(node)));
+      if (opened) this.afterLayout(opened, (node) => this.view.bringUp(boxOf(node)));
       else if (untracked(() => this.view.isAsBegun())) untracked(() => this.resetView(false));
     });
     effect(() => {
