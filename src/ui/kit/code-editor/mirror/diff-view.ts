@@ -27,6 +27,8 @@ const look = EditorView.theme({
     borderRadius: '2px',
     background: 'color-mix(in srgb, var(--qx-danger) 28%, transparent)',
   },
+  // Comments are too faint for these grounds.
+  '.cm-changedText, .cm-deletedText': { '--qx-text-faint': 'var(--qx-text)' },
   // Where a line is new or gone as a whole, no word of it stands out.
   '&.cm-merge-b .cm-newLine .cm-changedText, &.cm-merge-b .cm-deletedChunk:not(:has(+ .cm-changedLine)) .cm-deletedText':
     { background: 'none' },
