@@ -20,7 +20,7 @@ import {
   setSearchQuery,
 } from '@codemirror/search';
 import type { EditorState, Extension } from '@codemirror/state';
-import { type EditorView, runScopeHandlers } from '@codemirror/view';
+import { EditorView, runScopeHandlers } from '@codemirror/view';
 
 import { IconButtonComponent } from '../../icon/icon-button';
 
@@ -200,9 +200,24 @@ function countMatches(state: EditorState, query: SearchQuery): string {
   return current > 0 ? `${current} of ${total}` : `${total} found`;
 }
 
+/** Room above the first line, so that it can be scrolled out from under the panel. */
+const ROOM = '5rem';
+
+const roomForPanel = [
+  EditorView.theme({
+    '.cm-panels:has(qx-find-panel) ~ .cm-scroller .cm-content': {
+      minHeight: `calc(100% + ${ROOM})`,
+      paddingTop: `calc(6px + ${ROOM})`,
+    },
+  }),
+  EditorView.scrollMargins.of(({ dom }) => ({
+    top: dom.querySelector<HTMLElement>('qx-find-panel')?.offsetHeight ?? 0,
+  })),
+];
+
 /** Searching in an editor, over the text at its upper edge. */
 export function findPanel(environmentInjector: EnvironmentInjector): Extension {
-  return search({
+  const searching = search({
     top: true,
     literal: true,
     createPanel(view) {
@@ -211,15 +226,26 @@ export function findPanel(environmentInjector: EnvironmentInjector): Extension {
       panel.instance.refresh(view.state);
       environmentInjector.get(ApplicationRef).attachView(panel.hostView);
       panel.changeDetectorRef.detectChanges();
+      let room = 0;
       return {
         dom: panel.location.nativeElement,
         top: true,
-        mount: () => panel.instance.focus(),
+        mount() {
+          // The text stays where it is.
+          const padding = Number.parseFloat(getComputedStyle(view.contentDOM).paddingTop);
+          room = padding - view.documentPadding.top;
+          view.scrollDOM.scrollTop += room;
+          panel.instance.focus();
+        },
         update({ state, transactions }) {
           if (transactions.length > 0) panel.instance.refresh(state);
         },
-        destroy: () => panel.destroy(),
+        destroy() {
+          view.scrollDOM.scrollTop -= room;
+          panel.destroy();
+        },
       };
     },
   });
+  return [searching, roomForPanel];
 }
