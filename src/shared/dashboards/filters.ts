@@ -129,7 +129,8 @@ function liesBetween(value: unknown, bounds: readonly unknown[]): boolean {
   return isAtLeast(number, least) && isAtMost(number, most);
 }
 
-function choices(target: unknown): string[] {
+/** The values of a condition that takes several, also when somebody typed them in one line. */
+export function choices(target: unknown): string[] {
   if (Array.isArray(target)) return target.map(valueText);
   return valueText(target)
     .split(',')

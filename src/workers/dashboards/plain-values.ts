@@ -1,9 +1,9 @@
 import { columnReader, type ReadValue } from '#shared/dashboards/column-reader';
 import type { WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
-import { matchingRecords } from '#shared/dashboards/filters';
+import { choices, matchingRecords } from '#shared/dashboards/filters';
 import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
 import type { WidgetQueryResult } from '#shared/dashboards/query-result';
-import { type DataRecord, resolveRecordFieldKey } from '#shared/dashboards/record-value';
+import { type DataRecord, resolveRecordFieldKey, valueText } from '#shared/dashboards/record-value';
 
 /** Answers a query whose conditions may name values as the source writes them. */
 export function queryWritten(
@@ -12,9 +12,14 @@ export function queryWritten(
   widgetType: string,
 ): WidgetQueryResult {
   const readers = readersOf(records);
-  const plain = ({ field, value, ...filter }: WidgetFilter): WidgetFilter => {
-    const read = readers.get(resolveRecordFieldKey(records[0], field) ?? '') ?? ((given) => given);
-    return { ...filter, field, value: Array.isArray(value) ? value.map(read) : read(value) };
+  const plain = (filter: WidgetFilter): WidgetFilter => {
+    const { field, operator, value } = filter;
+    const read = readers.get(resolveRecordFieldKey(records[0], field) ?? '');
+    if (!read) return filter;
+    // "7,5" is one number, and "31/01/2027, 01/02/2027" are two days.
+    const isList = valueText(value).includes(',') && read(value) === value;
+    const several = isList && operator.endsWith('in') ? choices(value) : value;
+    return { ...filter, value: Array.isArray(several) ? several.map(read) : read(several) };
   };
   const found = matchingRecords(records, query.filters.filter(looksForText));
   const filters = query.filters.filter((filter) => !looksForText(filter)).map(plain);
