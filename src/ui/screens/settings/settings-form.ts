@@ -40,7 +40,11 @@ export class SettingsForm {
     return { ...stored, ...look, ...this.changes() };
   });
 
-  readonly isChanged = computed(() => namesOf(this.changes()).length > 0);
+  /** Whether anything differs from what is stored. */
+  readonly isChanged = computed(() => {
+    const [changes, stored] = [this.changes(), this.store.settings()];
+    return namesOf(changes).some((name) => changes[name] !== stored?.[name]);
+  });
 
   change(changes: SettingChanges): void {
     this.changes.update((all) => ({ ...all, ...changes }));
