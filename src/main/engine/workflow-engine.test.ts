@@ -516,6 +516,20 @@ test('what may be sent only once is not broken off by the failure of another ste
   expect(sent).toHaveBeenCalledOnce();
 });
 
+test('whoever cancels need not wait for what may be sent only once', async () => {
+  const steps = ['order', 'other'].map((name) => step(name));
+  const id = sampleTask(steps, { executionMode: 'PARALLEL' });
+  const order = ({ signal, neverRepeat }: StepContext) => {
+    neverRepeat?.();
+    return delay(60_000, undefined, { signal });
+  };
+  setScript({ order, other: fail('Broken') });
+  const running = run(id);
+  await vi.waitFor(() => expect(stepOutcomes(id)).toContain('other FAILED'));
+  workflowEngine.cancel(id);
+  expect(await running).toMatchObject({ status: 'CANCELLED' });
+});
+
 test('a run that was blocked on its way back to a loop repeats no round of it either', async () => {
   const seen: unknown[] = [];
   const body = [step('body'), step('second')];

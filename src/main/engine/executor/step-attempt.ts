@@ -16,6 +16,8 @@ import { stepProviders } from './step-providers';
 import { stepTimeoutSeconds } from './step-timeout';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from './time-limits';
 
+const LOOK_EVERY_MS = 300;
+
 /** Runs the attempts of one step, each behind its own fence and within its own time. */
 export class StepAttempts {
   readonly #step: WorkflowStep;
@@ -57,7 +59,12 @@ export class StepAttempts {
     this.#recordConfiguration(handler, timeoutSeconds);
 
     const attempt = new AbortController();
-    const abort = () => this.#endsInAnyCase || attempt.abort();
+    let nextLook: NodeJS.Timeout | undefined;
+    const abort = () => {
+      if (!this.#endsInAnyCase) return attempt.abort();
+      // The user may still cancel the run, which nobody would hear of.
+      nextLook = setTimeout(abort, LOOK_EVERY_MS);
+    };
     const fence = createAttemptFence(
       context,
       {
@@ -102,6 +109,7 @@ export class StepAttempts {
     } finally {
       fence.close();
       context.signal.removeEventListener('abort', abort);
+      clearTimeout(nextLook);
       if (!settled) {
         this.#abandoned = work;
         context.trackAbandoned?.(work);
