@@ -54,6 +54,8 @@ const digitsOf = (text: string) =>
 
 /** Only a number such as "7,5" or "1.250,50" tells it. */
 function hasDecimalCommas(values: readonly unknown[]): boolean {
+  // Most columns have none, and many have a hundred thousand values.
+  if (!values.some((value) => typeof value === 'string' && value.includes(','))) return false;
   let isSure = false;
   for (const value of values) {
     // Beside numbers there may be words such as "none".
