@@ -157,6 +157,12 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect((await runReadOnlyQuery(connection, sql)).rows).toEqual([{ amount, id }]);
   });
 
+  it.runIf(test.engine === 'postgres')('changes no id in JSON and no day in a list', async () => {
+    const sql = `SELECT '{"id": 9007199254740993}'::jsonb AS note, '{2026-03-29,NULL}'::date[] AS days`;
+    const { rows } = await runReadOnlyQuery(connection, sql);
+    expect(rows).toEqual([{ note: { id: '9007199254740993' }, days: ['2026-03-29', null] }]);
+  });
+
   it('takes a condition whose value may be missing', async () => {
     const sql = 'SELECT id FROM kept WHERE :note IS NULL OR note = :note';
     const count = async (note: string | null) => {

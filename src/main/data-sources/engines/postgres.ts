@@ -6,6 +6,7 @@ import {
   exactInteger,
   namedRow,
 } from '#shared/data-sources/collected-rows';
+import { parseExactJson } from '#shared/workflow/json-value';
 
 import { createLogger } from '../../core/logger';
 import type { ResolvedDatabaseConnection } from '../resolved-connection';
@@ -22,7 +23,13 @@ const READ_AS: Readonly<Record<number, (text: string) => unknown>> = {
   // A day and a time without a zone are what they say, wherever this machine is.
   1082: String,
   1114: String,
+  114: parseExactJson,
+  3802: parseExactJson,
 };
+
+/** Lists of days and of times without a zone: they are read as lists of texts. */
+const PLAIN_TIME_LISTS: readonly number[] = [1115, 1182];
+const TEXT_LIST = 1009;
 
 const log = createLogger('data-sources');
 
@@ -107,7 +114,8 @@ async function open(connection: ResolvedDatabaseConnection): Promise<Client> {
     keepAlive: true,
     types: {
       getTypeParser: (type: number, format?: 'text' | 'binary') =>
-        READ_AS[type] ?? pg.types.getTypeParser(type, format),
+        READ_AS[type] ??
+        pg.types.getTypeParser(PLAIN_TIME_LISTS.includes(type) ? TEXT_LIST : type, format),
     },
   });
   try {
