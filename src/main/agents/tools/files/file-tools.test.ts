@@ -1,4 +1,4 @@
-import { symlinkSync } from 'node:fs';
+import { symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
@@ -227,6 +227,20 @@ test('a file that was read in part is not replaced by that part', async () => {
     await run({ action: 'read_file', path: 'b', line_start: from });
   }
   expect(await write('b', '')).toBe('Wrote b.');
+});
+
+test('what the user writes while the agent works is not replaced unread', async () => {
+  const root = workspaces.create({ a: 'one\ntwo\n' });
+  const seenFiles = new SeenFiles();
+  const run = async (action: AgentAction) => (await act(root, action, { seenFiles })).observation;
+  const write: AgentAction = { action: 'write_file', path: 'a', contents: 'one\n2\n' };
+
+  await run({ action: 'read_file', path: 'a' });
+  writeFileSync(join(root, 'a'), 'one\ntwo\nby the user\n');
+  expect(await run(write)).toContain('read on from line_start 3 ');
+  expect(contentsOf(root)).toEqual({ a: 'one\ntwo\nby the user\n' });
+  await run({ action: 'read_file', path: 'a', line_start: 3 });
+  expect(await run(write)).toBe('Wrote a.');
 });
 
 test('what is protected stays, whatever name or link leads to it', async () => {

@@ -47,7 +47,7 @@ export const patchFile: AgentTool = async (run) => {
   const result = applyStrReplace(text, old, wanted) ?? replaceNumbered(text, old, wanted);
   if (!result) {
     const isWhole = text.length <= MAX_SHOWN;
-    if (isWhole) seenFiles.noteAll(place);
+    if (isWhole) seenFiles.noteAll(place, text);
     const outcome = fail(
       `"old_str" was not found in ${path}. It was searched for exactly and with whitespace normalised, so it is not present as written — most often it was copied from a read taken before an earlier edit.\n\n${
         isWhole

@@ -50,7 +50,7 @@ function show({ action, seenFiles }: ToolRun, file: string, { text, isCut }: Tex
   const isPart = from !== undefined || to !== undefined;
   const hint = isCut ? CUT_FILE_HINT : '';
   if (!isPart && !isCut && text.length <= MAX_OBSERVATION) {
-    seenFiles.noteAll(file);
+    seenFiles.noteAll(file, text);
     return text;
   }
   const lines = text.replace(/\n$/, '').split('\n');
@@ -68,7 +68,7 @@ function show({ action, seenFiles }: ToolRun, file: string, { text, isCut }: Tex
     room -= written.length + 1;
     if (room <= 0) break;
   }
-  seenFiles.noteLines(file, room < 0 ? [] : wanted.slice(0, shown.length), lines);
+  seenFiles.noteLines(file, room < 0 ? [] : wanted.slice(0, shown.length));
 
   const end = start + shown.length - 1;
   const isAll = shown.length === 0 || end >= Math.min(to ?? lines.length, lines.length);

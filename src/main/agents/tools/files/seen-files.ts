@@ -1,39 +1,38 @@
-/** What an agent has seen of the files in its workspace, so that it replaces none that it knows in part. */
+/** What an agent has seen of the files in its workspace, so that it replaces no text that it doesn't know. */
 export class SeenFiles {
-  /** By the path: the lines that it has read, or that it knows all of them. */
-  readonly #seen = new Map<string, Set<string> | 'all'>();
+  /** By the path. The user may have written more since. */
+  readonly #lines = new Map<string, Set<string>>();
 
-  noteAll(place: string): void {
-    this.#seen.set(place, 'all');
+  noteAll(place: string, text: string): void {
+    this.#lines.set(place, new Set(linesOf(text)));
   }
 
-  noteLines(place: string, lines: readonly string[], all: readonly string[]): void {
-    const seen = this.#seen.get(place) ?? new Set();
-    if (seen === 'all') return;
+  noteLines(place: string, lines: readonly string[]): void {
+    const seen = this.#lines.get(place) ?? new Set();
     for (const line of lines) seen.add(line.trim());
-    const knowsAll = all.every((line) => seen.has(line.trim()));
-    this.#seen.set(place, knowsAll ? 'all' : seen);
+    this.#lines.set(place, seen);
   }
 
   /** What the agent writes itself, it knows. */
   noteChange(place: string, before: string, after: string): void {
-    const seen = this.#seen.get(place);
-    if (!(seen instanceof Set)) return;
-    const old = new Set(before.split('\n').map((line) => line.trim()));
-    for (const line of after.split('\n')) if (!old.has(line.trim())) seen.add(line.trim());
+    const old = new Set(linesOf(before));
+    const seen = this.#lines.get(place);
+    for (const line of linesOf(after)) if (!old.has(line)) seen?.add(line);
   }
 
-  isPartlySeen(place: string): boolean {
-    return this.#seen.get(place) instanceof Set;
+  knows(place: string): boolean {
+    return this.#lines.has(place);
   }
 
   /** The number of the first line that the agent would remove without having seen it. */
   firstLost(place: string, before: string, after: string): number | undefined {
-    const seen = this.#seen.get(place);
-    if (!(seen instanceof Set)) return undefined;
-    const kept = new Set(after.split('\n').map((line) => line.trim()));
+    const seen = this.#lines.get(place);
+    if (!seen) return undefined;
+    const kept = new Set(linesOf(after));
     const isLost = (line: string) => line !== '' && !seen.has(line) && !kept.has(line);
-    const lost = before.split('\n').findIndex((line) => isLost(line.trim()));
+    const lost = linesOf(before).findIndex(isLost);
     return lost === -1 ? undefined : lost + 1;
   }
 }
+
+const linesOf = (text: string): string[] => text.split('\n').map((line) => line.trim());

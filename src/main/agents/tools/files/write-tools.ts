@@ -35,21 +35,21 @@ export const writeFile: AgentTool = async (run) => {
       `write_file failed: ${file} is a file, and no folder. Choose another path, or delete it first if a folder has to take its place.`,
     );
   }
-  const lost = seenFiles.isPartlySeen(place)
+  const lost = seenFiles.knows(place)
     ? seenFiles.firstLost(place, (await readTextFile(place))?.text ?? '', contents)
     : undefined;
   if (lost !== undefined) {
     await assertChangeable(run, path);
     return {
       ...observe(
-        `write_file failed: you have read only a part of ${path}, and would remove lines that you don't know. Change single passages with patch_file, or read on from line_start ${lost} before you replace the whole file. If nothing of it is needed any more, delete it first.`,
+        `write_file failed: you have not read all that ${path} holds now, and would remove lines that you don't know. Change single passages with patch_file, or read on from line_start ${lost} before you replace the whole file. If nothing of it is needed any more, delete it first.`,
       ),
       obstacle: 'unread',
     };
   }
   const { changed, failure } = await applyChange(run, { path, contents, action: 'create' });
   if (failure) return observe(`write_file failed: ${failure}`);
-  seenFiles.noteAll(place);
+  seenFiles.noteAll(place, contents);
   const title = existed ? 'Changed file' : 'Created file';
   logAgent(context, 'edit', title, `${path} (${contents.length} chars)`);
   return changed
