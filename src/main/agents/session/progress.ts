@@ -93,13 +93,6 @@ export class Progress {
     for (const failed of this.failedCommands.values()) failed.editsAtFailure = undefined;
   }
 
-  /** The user may have changed what the agent has read. */
-  letFilesBeReadAgain(): void {
-    for (const seen of this.timesSeen.keys()) {
-      if (seen.startsWith('read_file:')) this.timesSeen.delete(seen);
-    }
-  }
-
   /** The user may have allowed what was refused, or done what the agent could not. */
   noteUserAnswer(): void {
     this.forgetRefusals();

@@ -101,22 +101,6 @@ test('makes a failing test pass, whatever the model forgets', async () => {
   execFileSync(process.execPath, ['--test'], { cwd: root });
 });
 
-test('reads a file again that the user has changed, before it replaces it', async () => {
-  const byUser = '// By the user\n';
-  const saveOnce = (line: string) => {
-    if (
-      line.includes('Reading file') &&
-      !readFileSync(join(root, 'sum.js'), 'utf8').includes(byUser)
-    )
-      writeFileSync(join(root, 'sum.js'), byUser, { flag: 'a' });
-  };
-  const log = { info: saveOnce, warn() {}, error() {}, setActiveStep() {} };
-  const answers = [read('sum.js'), write('sum.js', '1'), read('sum.js'), finish()];
-  await run({ turns: 4, context: contextWith({ log }) }, ...answers);
-  expect(told()[2]).toContain('write_file failed');
-  expect(told()[3]).toMatch(/By the user\n*$/);
-});
-
 test('corrects answers that are no actions, and gives up after five in a row', async () => {
   const broken = '{"action":"call_mcp_tool","tool_input":{"action":"delete_file","path":"sum.js"}';
   const invalid = ['Sure!', '{"action":"fly"}', broken, '[]'];

@@ -45,7 +45,6 @@ export function noteOutcome(
   if (isFinal && !progress.failedWrites.has(exactKey)) {
     progress.failedWrites.set(exactKey, { observation, obstacle });
   }
-  if (obstacle === 'unread') progress.letFilesBeReadAgain();
   if (obstacle === 'unmatched') {
     progress.consecutivePatchFailures++;
     if (progress.consecutivePatchFailures >= MAX_PATCH_FAILURES) {
