@@ -67,7 +67,7 @@ function hasDecimalCommas(values: readonly unknown[]): boolean {
   return isSure;
 }
 
-const plainNumber = (value: unknown): unknown =>
+export const plainNumber = (value: unknown): unknown =>
   typeof value === 'string' && inDecimals(digitsOf(value)) !== undefined
     ? value.replace(DIGITS, (digits) => digits.replaceAll('.', '').replace(',', '.'))
     : value;

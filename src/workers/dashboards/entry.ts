@@ -6,7 +6,7 @@ import { runThread } from '../runtime/run-thread';
 import { describeFields } from './describe-fields';
 import { fittingTexts } from './fitting-texts';
 import { expectQuery, firstOwnRecords, queryOwnRecords } from './own-records';
-import { queryWritten, withPlainValues, withWrittenValues } from './plain-values';
+import { queryWritten, withPlainDays, withPlainValues, withWrittenValues } from './plain-values';
 import { recordsIn } from './records-in';
 
 runThread<DashboardCalls>({
@@ -22,7 +22,8 @@ runThread<DashboardCalls>({
         : queryWritten(recordsIn(data), query, widgetType);
     if (result.type !== 'records') return result;
     // A timeline sorts by its days, and has no buttons that would hand a record on.
-    const rows = widgetType === 'timeline' ? result.rows : withWrittenValues(result.rows);
+    const asWritten = widgetType === 'timeline' ? withPlainDays : withWrittenValues;
+    const rows = asWritten(result.rows);
     return { ...result, rows: fittingTexts(rows) };
   },
   describe: ({ data }) =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import type { WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
 
-import { queryWritten, withPlainValues, withWrittenValues } from './plain-values';
+import { queryWritten, withPlainDays, withPlainValues, withWrittenValues } from './plain-values';
 
 test.each([
   [
@@ -66,6 +66,18 @@ test('each group is counted as its whole column is written', () => {
       { day: '2027-02', hours: 2.125 },
     ],
   });
+});
+
+test('groups and the texts of a timeline keep their amounts as they are written', () => {
+  const dimensionFields = [{ field: 'Hours' }];
+  const metricFields = [{ field: 'hours', aggregation: 'count' as const }];
+  const groups = queryWritten(records, query({ dimensionFields, metricFields }), 'bar_chart');
+  expect(groups).toMatchObject({ rows: records.map(({ hours }) => ({ Hours: hours })) });
+  expect(withPlainDays(withPlainValues(records))).toMatchObject([
+    { day: '2027-01-05', hours: '1,250' },
+    {},
+    {},
+  ]);
 });
 
 test.each<[WidgetFilter, number]>([

@@ -1,4 +1,4 @@
-import { columnReader, type ReadValue } from '#shared/dashboards/column-reader';
+import { columnReader, plainNumber, type ReadValue } from '#shared/dashboards/column-reader';
 import type { WidgetFilter, WidgetQuery } from '#shared/dashboards/definition';
 import { choices, matchingRecords } from '#shared/dashboards/filters';
 import { executeQueryPipeline } from '#shared/dashboards/query-pipeline';
@@ -12,9 +12,19 @@ export function queryWritten(
   widgetType: string,
 ): WidgetQueryResult {
   const readers = readersOf(records);
+  const keyOf = ({ field }: { readonly field: string }) =>
+    resolveRecordFieldKey(records[0], field) ?? '';
+  const isComputed = (key: string) =>
+    query.metricFields.some(
+      (metric) => keyOf(metric) === key && !metric.aggregation?.startsWith('count'),
+    );
+  // Groups such as the size "7,5" keep their names.
+  for (const key of query.dimensionFields.map(keyOf)) {
+    if (readers.get(key) === plainNumber && !isComputed(key)) readers.delete(key);
+  }
   const plain = (filter: WidgetFilter): WidgetFilter => {
-    const { field, operator, value } = filter;
-    const read = readers.get(resolveRecordFieldKey(records[0], field) ?? '');
+    const { operator, value } = filter;
+    const read = readers.get(keyOf(filter));
     if (!read) return filter;
     // "7,5" is one number, and "31/01/2027, 01/02/2027" are two days.
     const isList = valueText(value).includes(',') && read(value) === value;
@@ -33,7 +43,7 @@ const looksForText = ({ operator }: WidgetFilter) =>
 export const withPlainValues = (records: readonly DataRecord[]): readonly DataRecord[] =>
   readBy(readersOf(records), records);
 
-function readersOf(records: readonly DataRecord[]): ReadonlyMap<string, ReadValue> {
+function readersOf(records: readonly DataRecord[]): Map<string, ReadValue> {
   const readers = new Map<string, ReadValue>();
   for (const field of Object.keys(records[0] ?? {})) {
     const read = columnReader(records.map((record) => record[field]));
@@ -60,7 +70,13 @@ const WRITTEN = Symbol('values as they were written');
 
 /** The records as their source has them: somebody may write them back there. */
 export const withWrittenValues = (records: readonly DataRecord[]): readonly DataRecord[] =>
-  records.map((record) => {
-    const written = Object(record)[WRITTEN];
-    return written ? { ...record, ...written } : record;
+  records.map((record) => ({ ...record, ...Object(record)[WRITTEN] }));
+
+/** The same, but with days that can be put in order. */
+export const withPlainDays = (records: readonly DataRecord[]): readonly DataRecord[] =>
+  withWrittenValues(records).map((written, at) => {
+    const days = Object.entries(records[at] ?? {}).filter(([, value]) => isPlainDay(value));
+    return { ...written, ...Object.fromEntries(days) };
   });
+
+const isPlainDay = (value: unknown) => /^\d{4}-\d\d-\d\d/.test(valueText(value));
