@@ -461,6 +461,27 @@ async function runLoop(context: StepContext, items: readonly unknown[], body = [
   context.bag.results.rounds = rounds.map((round) => round?.seen);
 }
 
+test('a run that broke off while a loop handled a failure goes on in that loop', async () => {
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },
+    { id: 'error', label: 'On Error', kind: 'else' as const, steps: [loop([step('body')])] },
+  ];
+  const id = sampleTask([step('order', { type: 'ERROR_HANDLER', branches: lanes })]);
+  const told: string[] = [];
+  const each = (context: StepContext) => runLoop(context, ['Ann', 'Bo']);
+  const body = (context: StepContext) =>
+    told.push(renderTemplate('{{ loop.item }}: {{ results.workflowError.message }}', context));
+  const onlyAnn = (context: StepContext) =>
+    context.bag.results.__each_item === 'Ann' ? body(context) : fail('Broken')();
+  setScript({ charge: fail('No answer'), each, body: onlyAnn });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  const charge = vi.fn();
+  setScript({ charge, each, body });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(charge).not.toHaveBeenCalled();
+  expect(told).toEqual(['Ann: No answer', 'Bo: No answer']);
+});
+
 test('a loop that was interrupted repeats no round', async () => {
   const seen: unknown[] = [];
   const body = [step('body'), step('second')];

@@ -74,7 +74,7 @@ async function tryLane(
   const rethrows = plainText(step.inputs.rethrow).trim().toLowerCase() === 'true';
 
   // Whoever was told of the failure by an earlier run must not find the work done after all.
-  if (!rethrows && hasDone(recovery.steps, records)) {
+  if (!rethrows && records.hasBegun(recovery.steps)) {
     log.info(`Going on with "${recovery.label}", which an earlier run has begun.`);
     markLanesSkipped([protectedLane], records, context);
     await executeStepList(recovery.steps, context, records);
@@ -91,6 +91,8 @@ async function tryLane(
       handledAt: now(),
       controlStepId: step.id,
     };
+    // A later run may go on in the middle of the first step.
+    context.persistExecutionState?.();
     log.warn(`Protected lane failed; running "${recovery.label}". ${failure.message}`);
     await executeStepList(recovery.steps, context, records);
     if (rethrows) throw error;
@@ -100,13 +102,6 @@ async function tryLane(
   markLanesSkipped([recovery], records, context);
   log.info(`Protected lane "${protectedLane.label}" completed; recovery was not needed.`);
 }
-
-const hasDone = (steps: readonly WorkflowStep[], records: StepRecords): boolean =>
-  steps.some(
-    (step) =>
-      records.of(step).status === 'SUCCEEDED' ||
-      step.branches?.some((lane) => hasDone(lane.steps, records)),
-  );
 
 function describeFailure(
   error: unknown,

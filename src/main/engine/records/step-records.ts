@@ -2,6 +2,7 @@ import { IPC_EVENTS } from '#shared/channels';
 import type { StepStatus } from '#shared/task-status';
 import type { WorkflowStep } from '#shared/workflow/definition';
 import type { StepContext } from '#shared/workflow/step-context';
+import { allSteps } from '#shared/workflow/step-tree';
 
 import { eventBus } from '../../core/event-bus';
 import { now, withTransaction } from '../../database/client';
@@ -16,6 +17,12 @@ export interface LiveStep {
 /** The records of the steps that run together, by the steps' ids. */
 export class StepRecords {
   readonly #records = new Map<string, LiveStep>();
+  readonly #hasBegun: (stepId: string) => boolean;
+
+  /** `hasBegun` says whether an earlier attempt has done a step, or some of those that it runs. */
+  constructor(hasBegun: (stepId: string) => boolean = () => false) {
+    this.#hasBegun = hasBegun;
+  }
 
   get size(): number {
     return this.#records.size;
@@ -24,6 +31,13 @@ export class StepRecords {
   /** Whether some of the steps were done by an earlier attempt. Ask before the steps run. */
   get hasRestored(): boolean {
     return this.#records.values().some(({ status }) => status === 'SUCCEEDED');
+  }
+
+  /** Whether an earlier attempt has done any of the steps, at any depth. */
+  hasBegun(steps: readonly WorkflowStep[]): boolean {
+    return allSteps(steps).some(
+      ({ id }) => this.#records.get(id)?.status === 'SUCCEEDED' || this.#hasBegun(id),
+    );
   }
 
   add({ id }: WorkflowStep, record: LiveStep): void {

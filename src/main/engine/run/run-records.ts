@@ -33,7 +33,7 @@ export class RunRecords {
   }
 
   create(steps: readonly WorkflowStep[], { prefix = '', restores = false }: Creation = {}) {
-    const records = new StepRecords();
+    const records = new StepRecords((id) => this.#earlier?.hasBegun(id) ?? false);
     const planned: PlannedStep[] = [];
     const restored: { readonly id: string; readonly earlierId: string }[] = [];
 
@@ -74,8 +74,11 @@ class EarlierSteps {
   readonly #byStepId = new Map<string, StepOutline[]>();
   /** In earlier versions, control steps and skipped steps did not note the id of their step. */
   readonly #byName = new Map<string, StepOutline[]>();
+  readonly #steps: readonly StepOutline[];
+  #begun: ReadonlySet<string> | undefined;
 
   constructor(steps: readonly StepOutline[]) {
+    this.#steps = steps;
     for (const step of steps) {
       if (!['SUCCEEDED', 'SKIPPED', 'FAILED'].includes(step.status)) continue;
       const stepId = step.workflowStepId?.trim();
@@ -91,6 +94,26 @@ class EarlierSteps {
     }
     return undefined;
   }
+
+  hasBegun(stepId: string): boolean {
+    this.#begun ??= begunIds(this.#steps);
+    return this.#begun.has(stepId);
+  }
+}
+
+/** The ids of the steps that are done, and of the loops and calls that have done some of theirs. */
+function begunIds(steps: readonly StepOutline[]): Set<string> {
+  const begun = new Set<string>();
+  for (const { status, workflowStepId } of steps) {
+    if (status !== 'SUCCEEDED' || !workflowStepId) continue;
+    // "letter::call::iter0" is in the first round of a loop that the step "call" has called.
+    const parts = workflowStepId.split('::');
+    for (let end = parts.length; end > 0; end--) {
+      for (let from = 0; from < end; from++) begun.add(parts.slice(from, end).join('::'));
+      if (!/^iter\d+$/.test(parts[end - 1] ?? '')) break;
+    }
+  }
+  return begun;
 }
 
 const nameKey = (name: string, type: string) => `${name}::${type}`;
