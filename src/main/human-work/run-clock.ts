@@ -8,7 +8,7 @@ interface Alarm {
   setAt: number;
 }
 
-/** Measures the time in which a run works. */
+/** Measures the time in which a run works, as timers do: not while the computer sleeps. */
 export class RunClock {
   readonly #alarms = new Set<Alarm>();
   #isStopped = false;
@@ -29,7 +29,7 @@ export class RunClock {
     this.#isStopped = true;
     for (const alarm of this.#alarms) {
       clearTimeout(alarm.timer);
-      alarm.leftMs -= Date.now() - alarm.setAt;
+      alarm.leftMs -= performance.now() - alarm.setAt;
     }
   }
 
@@ -40,7 +40,7 @@ export class RunClock {
   }
 
   #set(alarm: Alarm): void {
-    alarm.setAt = Date.now();
+    alarm.setAt = performance.now();
     const ms = Math.min(Math.max(alarm.leftMs, 0), LONGEST_TIMER_MS);
     alarm.timer = setTimeout(() => {
       this.#alarms.delete(alarm);

@@ -7,6 +7,18 @@ afterEach(() => void vi.useRealTimers());
 
 const MINUTE = 60_000;
 
+test('the time in which the computer slept is no work of a run that then waits', async () => {
+  const pace = new RunPace();
+  const ring = vi.fn();
+  pace.clock.after(10 * MINUTE, ring);
+  vi.setSystemTime(Date.now() + 60 * MINUTE);
+  const asking = pace.work(() => pace.ask(() => new Promise((done) => setTimeout(done, MINUTE))));
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  await asking;
+  await vi.advanceTimersByTimeAsync(9 * MINUTE);
+  expect(ring).not.toHaveBeenCalled();
+});
+
 test('the clock of a run stands still only while everybody in it waits for people', async () => {
   const pace = new RunPace();
   const ring = vi.fn();
