@@ -45,4 +45,6 @@ it('looks less often into a mailbox that fails, until its trigger is changed', a
   emailTriggerService.update(id, { password: 'right' });
   emailPoller.followChanges();
   expect(await pollsIn(5)).toBe(5);
+  vi.setSystemTime('2026-12-31');
+  expect(await pollsIn(5)).toBe(5);
 });

@@ -49,7 +49,9 @@ export function tick(): void {
     if (watch?.updatedAt !== updatedAt) watch = { polledAt: 0, failures: 0, updatedAt };
     watches.set(id, watch);
     const factor = lastError ? Math.min(2 ** watch.failures, MAX_BACKOFF) : 1;
-    if (Date.now() < watch.polledAt + pollSeconds * 1000 * factor) continue;
+    const passed = Date.now() - watch.polledAt;
+    // The clock may have been set back.
+    if (passed >= 0 && passed < pollSeconds * 1000 * factor) continue;
     watch.polledAt = Date.now();
     void poll(id, watch);
   }
