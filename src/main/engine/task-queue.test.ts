@@ -130,23 +130,23 @@ test('tasks that wait for people let others run, and take a place again before t
 });
 
 test('an order that may have arrived is not placed again by the next start', async () => {
-  const id = sampleTask([step('order')]);
+  const id = sampleTask([step('order'), step('pay')], { executionMode: 'PARALLEL' });
   const answer = Promise.withResolvers<void>();
   const order = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), answer.promise));
-  setScript({ order });
+  setScript({ order, pay: order });
   const run = workflowEngine.run(id);
-  await vi.waitFor(() => expect(order).toHaveBeenCalled());
+  await vi.waitFor(() => expect(order).toHaveBeenCalledTimes(2));
   workflowEngine.supersede(id);
 
   taskQueue.recover();
   await settled();
   expect(taskRepo.get(id)).toMatchObject({
     status: 'FAILED',
-    errorMessage: expect.stringContaining('"order" was sending its request'),
+    errorMessage: expect.stringContaining('"order" and "pay" were sending their requests'),
   });
   answer.resolve();
   await run;
-  expect(order).toHaveBeenCalledTimes(1);
+  expect(order).toHaveBeenCalledTimes(2);
 });
 
 test('a task that is stopped by force and queued again runs again, after its old run', async () => {

@@ -18,6 +18,7 @@ import { type ReadyTask, readyTasks } from './queue/ready-tasks';
 import { RunPlaces } from './queue/run-places';
 import { waitingReason } from './queue/waiting-reason';
 import { publishStep } from './records/step-records';
+import { mayHaveArrived } from './records/uncertain-requests';
 import { workflowEngine } from './workflow-engine';
 
 /** Nothing more happens to such a task unless somebody starts it again. */
@@ -75,10 +76,10 @@ export const taskQueue = {
     for (const { id: taskId, status, isHeld } of taskRepo.listByStatuses(ACTIVE_TASK_STATUSES)) {
       if (dispatched.has(taskId)) continue;
       log.warn('Re-queuing interrupted task', { taskId, previousStatus: status });
-      const [sending] = taskStepRepo.runningOnce(taskId);
+      const sending = taskStepRepo.runningOnce(taskId);
       for (const id of taskStepRepo.cancelRunning(taskId)) taskStepRepo.appendLog(id, BROKEN_OFF);
       const executionState = interruptedState(taskId);
-      if (sending !== undefined) endUncertain(taskId, sending, executionState);
+      if (sending.length > 0) endUncertain(taskId, sending, executionState);
       else if (isHeld) hold(taskId, executionState);
       else update(taskId, { status: 'QUEUED', executionState });
     }
@@ -202,13 +203,17 @@ function failUnended(taskId: string, errorMessage: string): void {
 }
 
 /** Whether an order has arrived, only the user can find out. A retry goes on with it. */
-function endUncertain(taskId: string, stepName: string, executionState: string | undefined): void {
+function endUncertain(
+  taskId: string,
+  sending: readonly string[],
+  executionState: string | undefined,
+): void {
   update(taskId, {
     status: 'FAILED',
     completedAt: now(),
     isHeld: false,
     executionState,
-    errorMessage: `Orvane ended while "${stepName}" was sending its request, which may have arrived. Look there first: a retry sends it again.`,
+    errorMessage: `Orvane ended while ${mayHaveArrived(sending)}`,
   });
 }
 

@@ -34,6 +34,7 @@ import { missingFolder, refuseMissingFolder } from '../../workspaces/files/missi
 import { executeWorkflowSteps } from '../executor/step-list';
 import { ABANDONED_SETTLE_GRACE_MS, settleWithin, withTimeout } from '../executor/time-limits';
 import { publishStep } from '../records/step-records';
+import { mayHaveArrived } from '../records/uncertain-requests';
 import { assertNotCancelled, type LiveRun } from './live-run';
 import { loadWorkflowForTask } from './load-workflow';
 import { pickPrimaryReply } from './primary-reply';
@@ -202,13 +203,14 @@ export class WorkflowRun {
         `Workflow "${name}" exceeded the ${timeoutMinutes}-minute time limit`,
       );
     } catch (error) {
-      const [sending] = taskStepRepo.runningOnce(this.#task.id);
+      const sending = taskStepRepo.runningOnce(this.#task.id);
       checkpoint.close();
       context.abort();
       context.trackAbandoned?.(steps);
-      if (sending === undefined) throw error;
-      const advice = `"${sending}" was sending its request, which may have arrived. Look there first: a retry sends it again.`;
-      throw new Error(`${asSentence(messageOf(error))} ${advice}`, { cause: error });
+      if (sending.length === 0) throw error;
+      throw new Error(`${asSentence(messageOf(error))} ${mayHaveArrived(sending)}`, {
+        cause: error,
+      });
     } finally {
       checkpoint.close();
     }
