@@ -14,34 +14,37 @@ import type {
 
 export const events = eventGroup({});
 
+/** Hooks run as long as they like, and large repositories take their time. */
+const LONG = { timeLimit: 10 * MINUTE };
+
 /** Git in the workspaces of tasks. What git refuses is told in the answer. */
 export const commands = commandGroup('git', {
   repositories: {},
   status: {},
   diff: {},
-  stage: {},
+  stage: LONG,
   unstage: {},
-  commit: {},
-  snapshot: { timeLimit: 10 * MINUTE },
-  restore: { timeLimit: 10 * MINUTE },
+  commit: LONG,
+  snapshot: LONG,
+  restore: LONG,
   commitsSince: {},
   init: {},
-  pull: { timeLimit: 10 * MINUTE },
-  push: { timeLimit: 10 * MINUTE },
-  sync: { timeLimit: 10 * MINUTE },
-  fetch: { timeLimit: 10 * MINUTE },
-  clone: { timeLimit: 10 * MINUTE },
-  merge: {},
+  pull: LONG,
+  push: LONG,
+  sync: LONG,
+  fetch: LONG,
+  clone: LONG,
+  merge: LONG,
   history: {},
-  stageAll: {},
+  stageAll: LONG,
   unstageAll: {},
   discard: {},
-  amend: {},
-  stash: {},
-  stashPop: {},
+  amend: LONG,
+  stash: LONG,
+  stashPop: LONG,
   branches: {},
-  checkoutBranch: {},
-  createBranch: {},
+  checkoutBranch: LONG,
+  createBranch: LONG,
 });
 
 /** `id` names the task in whose workspace the repository lies. */

@@ -27,10 +27,10 @@ export const commands = commandGroup('task', {
   readFile: {},
   writeFile: {},
   createDirectory: {},
-  deleteFile: {},
+  deleteFile: { timeLimit: 10 * MINUTE },
   renameFile: {},
-  copyEntry: {},
-  moveEntry: {},
+  copyEntry: { timeLimit: 10 * MINUTE },
+  moveEntry: { timeLimit: 10 * MINUTE },
   terminalRun: { timeLimit: 3 * MINUTE },
 });
 

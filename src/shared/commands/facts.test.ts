@@ -12,6 +12,7 @@ it.each([
   ['dataSources:pickFile', 1800, 2],
   ['task:selectFolder', 1800, 2],
   ['git:clone', 600, 2],
+  ['git:commit', 600, 2],
   ['dashboards:queryData', 300, 2],
 ] as const)('gives "%s" %i s, and mentions it in the log from %i s on', (channel, wait, slow) => {
   expect(clientTimeoutFor(channel)).toBe(wait * 1000);
