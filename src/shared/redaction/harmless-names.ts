@@ -1,6 +1,6 @@
 /** What stands before amounts of text. "slackTokens" are keys. */
 const AMOUNT =
-  'max|min|total|average|avg|used|remaining|limit|budget|new|input|output|prompt|completion|prediction|reasoning|thinking|context|cached?|text|audio|image';
+  'max|min|num|total|average|avg|estimated|used|spent|remaining|reserved|reservation|limit|budget|daily|monthly|million|new|input|output|request|response|prompt|completion|prediction|reasoning|thinking|context|window|chunk|overlap|cached?|text|audio|image';
 
 /** Words that only resemble secrets, the place where a list goes on, and amounts of text. */
 const HARMLESS = new RegExp(
