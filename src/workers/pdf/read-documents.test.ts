@@ -140,6 +140,15 @@ test('hours, amounts and gaps of a workbook are read as it shows them, and writt
   expect(await read(written)).toEqual(['start,amount,paid', '08:00,1250.5', ',3,true']);
 });
 
+test('a postal code or an id keeps the 0 in front that its cell shows', async () => {
+  const workbook = new excel.Workbook();
+  const row = workbook.addWorksheet('Customers').addRow([1067, 17, -5, 1.5]);
+  row.eachCell((cell, at) => (cell.numFmt = at === 2 ? '0000000' : '00000'));
+  const bytes = new Uint8Array(await workbook.xlsx.writeBuffer());
+  const { text } = await operations['document:extractXlsxFromBase64'](encode(bytes), context);
+  expect(text).toBe('# Sheet: Customers\n01067,0000017,-5,1.5');
+});
+
 test('reads workbooks as tables, whatever their cells hold', async () => {
   const workbook = new excel.Workbook();
   const sheet = workbook.addWorksheet('Bills & more');

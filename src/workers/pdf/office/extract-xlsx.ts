@@ -1,6 +1,6 @@
 import { type OfficeFile, openOfficeFile } from './office-file';
 import { attribute, parseRelationships, relationshipsOf } from './relationships';
-import { readDateStyles, readRows, readSharedTexts, type SharedByCells } from './sheet-cells';
+import { readRows, readSharedTexts, readStyles, type SharedByCells } from './sheet-cells';
 import { tagsOf } from './xml-text';
 
 const WORKBOOK = 'xl/workbook.xml';
@@ -18,7 +18,7 @@ export async function extractXlsx(bytes: Buffer, maxSheets = Infinity): Promise<
   };
   const shared: SharedByCells = {
     texts: readSharedTexts(await readFirst('/sharedStrings')),
-    dateStyles: readDateStyles(await readFirst('/styles')),
+    styles: readStyles(await readFirst('/styles')),
     startsIn1904: /\sdate1904\s*=\s*["'](?:1|true)/.test(workbook),
   };
 

@@ -4,12 +4,13 @@ import { decodeXml, tagsOf } from './xml-text';
 /** What the cells of all sheets refer to. */
 export interface SharedByCells {
   readonly texts: readonly string[];
-  /** The styles that show a number as a date or a time. */
-  readonly dateStyles: ReadonlyMap<string, Shown>;
+  /** The styles that show a number as something else. */
+  readonly styles: ReadonlyMap<string, Shown>;
   readonly startsIn1904: boolean;
 }
 
-type Shown = 'date' | 'time';
+/** A number stands for how many digits there are at least, as in a postal code with a 0 in front. */
+type Shown = 'date' | 'time' | number;
 
 interface Cell {
   readonly column: number;
@@ -79,9 +80,12 @@ function cellText(value: string, { type, style }: Cell, shared: SharedByCells): 
   if (type === 'b') return String(value === '1' || value === 'true');
   const number = Number(value);
   if (type !== 'n' || Number.isNaN(number)) return value;
-  const shown = shared.dateStyles.get(style);
+  const shown = shared.styles.get(style);
+  if (typeof shown === 'number' && Number.isInteger(number) && number >= 0) {
+    return String(number).padStart(shown, '0');
+  }
   if (shown === 'time' && Math.abs(number) < LONGEST_TIME) return timeOf(number);
-  return (shown && dateOf(number, shared.startsIn1904)) || String(number);
+  return (typeof shown === 'string' && dateOf(number, shared.startsIn1904)) || String(number);
 }
 
 const DAY_MS = 86_400_000;
@@ -115,8 +119,8 @@ const OWN_FORMATS: readonly (readonly [first: number, last: number, Shown])[] = 
   [50, 58, 'date'],
 ];
 
-export function readDateStyles(xml: string): Map<string, Shown> {
-  const dates = new Map<string, Shown>();
+export function readStyles(xml: string): Map<string, Shown> {
+  const styles = new Map<string, Shown>();
   const formats = new Map<string, string>();
   let style = -1;
   for (const { name, closes, attributes } of tagsOf(xml, 'numFmt|cellXfs|xf')) {
@@ -125,11 +129,11 @@ export function readDateStyles(xml: string): Map<string, Shown> {
     else if (name === 'cellXfs') style = closes ? -1 : 0;
     else if (style >= 0 && !closes) {
       const shown = shownBy(Number(format), formats.get(format));
-      if (shown) dates.set(String(style), shown);
+      if (shown) styles.set(String(style), shown);
       style++;
     }
   }
-  return dates;
+  return styles;
 }
 
 /**
@@ -139,6 +143,7 @@ export function readDateStyles(xml: string): Map<string, Shown> {
 function shownBy(id: number, code: string | undefined): Shown | undefined {
   if (code === undefined)
     return OWN_FORMATS.find(([first, last]) => id >= first && id <= last)?.[2];
+  if (/^0{2,}$/.test(code)) return code.length;
   const letters = code.replace(/"[^"]*"|[\\_*].|\[(?!(?:h+|m+|s+)\])[^\]]*\]|General/gi, '');
   if (/[dy]/i.test(letters)) return 'date';
   if (/[hs]|\[m/i.test(letters)) return 'time';
