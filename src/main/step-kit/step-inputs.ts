@@ -12,6 +12,7 @@ import {
   isQueryValue,
   jsonTemplate,
   looksLikeJson,
+  type MissingValue,
   notingMissing,
   type ValuePlace,
 } from '#shared/templates/value-places';
@@ -26,6 +27,9 @@ export interface CommandLine {
   readonly variables: Readonly<Record<string, string>>;
 }
 
+/** What ends the step where it is missing: any value, or only one that has no such name. */
+type Needs = 'values' | 'names';
+
 /**
  * The inputs of a step, as its handler reads them while it runs. Each text is rendered once, and what
  * comes out is data: it is never rendered again, nor taken for a path or for JSON with templates in it.
@@ -33,15 +37,15 @@ export interface CommandLine {
 export class StepInputs {
   readonly #inputs: JsonRecord;
   readonly #run: TemplateRun;
-  readonly #needsValues: boolean;
+  readonly #needs: Needs | undefined;
   readonly #frame: TemplateFrame;
   readonly #rendered = new Map<string, string>();
 
-  constructor(inputs: JsonRecord, run: TemplateRun, needsValues = false) {
+  constructor(inputs: JsonRecord, run: TemplateRun, needs?: Needs) {
     const root = templateRoot(run);
     this.#inputs = inputs;
     this.#run = run;
-    this.#needsValues = needsValues;
+    this.#needs = needs;
     this.#frame = { value: root, root };
   }
 
@@ -50,7 +54,15 @@ export class StepInputs {
    * conditions of a delete: a value that is missing ends the step.
    */
   get complete(): StepInputs {
-    return new StepInputs(this.#inputs, this.#run, true);
+    return new StepInputs(this.#inputs, this.#run, 'values');
+  }
+
+  /**
+   * The same inputs, for what replaces something: a value that no step makes ends the step. What is
+   * empty, such as a blank field of the run's form, may be meant.
+   */
+  get known(): StepInputs {
+    return new StepInputs(this.#inputs, this.#run, 'names');
   }
 
   /** The text as it is configured, trimmed. For names and result keys, which are no templates. */
@@ -127,10 +139,12 @@ export class StepInputs {
   assertKnown(name: string, label: string): void {
     const place = notingMissing();
     renderTemplateBlock(this.written(name), this.#frame, place);
-    const lost = place.missing.find(
-      ({ isUnknown, expression }) => isUnknown && !this.#isOfForm(expression),
-    );
+    const lost = place.missing.find((value) => this.#isLost(value));
     if (lost) throw hasNoValue(lost.expression, `${label}: `);
+  }
+
+  #isLost({ isUnknown, expression }: MissingValue): boolean {
+    return isUnknown && !this.#isOfForm(expression);
   }
 
   #isOfForm(expression: string): boolean {
@@ -241,7 +255,7 @@ export class StepInputs {
   withRenderedTexts(value: unknown): unknown {
     if (typeof value === 'string') {
       const found = templateReference(value) && this.#referenced(value);
-      const isMissing = found === undefined || (this.#needsValues && isNothing(found));
+      const isMissing = found === undefined || (this.#needs === 'values' && isNothing(found));
       return isMissing ? this.render(value) : found;
     }
     if (Array.isArray(value)) return value.map((item) => this.withRenderedTexts(item));
@@ -259,10 +273,10 @@ export class StepInputs {
 
   /** Renders a text that stands inside an input. */
   render(template: string, place?: ValuePlace): string {
-    if (!this.#needsValues) return renderTemplateBlock(template, this.#frame, place);
+    if (!this.#needs) return renderTemplateBlock(template, this.#frame, place);
     const noting = notingMissing(place);
     const text = renderTemplateBlock(template, this.#frame, noting);
-    const [lost] = noting.missing;
+    const lost = noting.missing.find((value) => this.#needs === 'values' || this.#isLost(value));
     if (lost) throw hasNoValue(lost.expression);
     return text;
   }

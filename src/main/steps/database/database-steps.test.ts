@@ -83,6 +83,28 @@ it.each([
   },
 );
 
+it('overwrites nothing with a value that no step makes, but with a field that was left blank', async () => {
+  await run('DATABASE_INSERT', { table: 'orders', values: '{ "id": 1, "note": "kept" }' });
+  context.bag.results.answer = { name: 'Ann' };
+  context.bag.input.params = { blank: '' };
+  const set = (note: string) =>
+    run('DATABASE_UPDATE', {
+      table: 'orders',
+      values: JSON.stringify({ note }),
+      filters: '[{ "column": "id", "value": 1 }]',
+    });
+  const note = async () => {
+    await run('DATABASE_FETCH', { table: 'orders' });
+    return context.bag.results.databaseFetchFirst;
+  };
+  for (const lost of ['{{ results.answer.phone }}', 'Tel. {{ results.answer.phone }}']) {
+    await expect(set(lost)).rejects.toThrow('{{ results.answer.phone }} has no value.');
+  }
+  expect(await note()).toMatchObject({ note: 'kept' });
+  await set('{{ input.params.blank }}');
+  expect(await note()).toMatchObject({ note: '' });
+});
+
 it.each<[string, StepType, Record<string, unknown>]>([
   ['read-only', 'DATABASE_INSERT', { table: 'orders', values: '{ "note": "x" }' }],
   ['contains the template', 'DATABASE_SQL', { sql: 'SELECT {{ results.found }}' }],

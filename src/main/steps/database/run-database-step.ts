@@ -62,7 +62,10 @@ function requestOf(
     operation,
     table: inputs.text('table'),
     columns: inputs.writtenList('columns'),
-    values: rowsFrom(jsonOf(inputs, 'values', 'Database values'), 'Database values'),
+    values: rowsFrom(
+      jsonOf(operation === 'update' ? inputs.known : inputs, 'values', 'Database values'),
+      'Database values',
+    ),
     filters: filtersFrom(
       jsonOf(changesRows ? inputs.complete : inputs, 'filters', 'Database conditions'),
       'Database condition',
