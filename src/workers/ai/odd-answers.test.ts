@@ -21,7 +21,9 @@ const server = createServer(async (request, response) => {
   const body = JSON.parse(await readText(request));
   requests.push({ path: request.url, body });
   const field = refused.find((name) => name in body);
-  if (field) response.writeHead(400).end(`{"detail":"\`${field}\` is deprecated for this model"}`);
+  const detail = `\`${field}\` is deprecated for this model`;
+  // Some repeat the whole request.
+  if (field) response.writeHead(400).end(JSON.stringify({ detail, input: body }));
   else response.end(answer);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -107,6 +109,15 @@ it.each([
     refused = [];
   },
 );
+
+it('goes on with streams where only their options are refused', async () => {
+  refused = ['stream_options'];
+  answer = JSON.stringify(OPENAI_REPLY);
+  const provider = { ...custom, apiProtocol: 'OPENAI_COMPATIBLE', model: 'strict' } as const;
+  await chat(provider, [], { onChunk: () => {} });
+  expect(requests.at(-1)?.body).toMatchObject({ stream: true });
+  refused = [];
+});
 
 it('gives a sign of life with each thought', async () => {
   const events = [{ reasoning_content: 'Hm' }, { reasoning_content: '…' }, { content: 'Yes' }];

@@ -22,7 +22,9 @@ export function fieldsRefusedBy(
 ): string[] {
   if (status !== 400 && status !== 422) return [];
   const words = new Set(reason.match(/\w+/g));
-  return fields.filter((field) => words.has(field.split('.').at(-1) ?? ''));
+  const named = fields.filter((field) => words.has(field.split('.').at(-1) ?? ''));
+  // Some repeat the whole request. Without a stream nobody sees an answer come, so it goes last.
+  return named.length > 1 ? named.filter((field) => field !== 'stream') : named;
 }
 
 /** A copy of the body without the fields at these paths. */
