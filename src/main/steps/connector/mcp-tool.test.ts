@@ -171,6 +171,8 @@ it('works on a database, whose SQL no value can change', async () => {
     mcpResultFirst: { id: 1, note: '", "id": 9, "x": "' },
     mcpResultCount: 1,
   });
+  const change = { table: 't', values: '{ "note": "{{ results.gone }}" }', allowAllRows: 'true' };
+  await expect(stock('update-rows', change)).rejects.toThrow('{{ results.gone }} has no value.');
   expect(await stock('describe-schema', {})).toMatchObject({ mcpResult: [{ table: 't' }] });
   await expect(stock('query-sql', { sql: 'SELECT {{ results.note }}' })).rejects.toThrow(
     'contains the template',

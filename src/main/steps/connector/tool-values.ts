@@ -13,6 +13,7 @@ import type {
   DynamicAuthentication,
 } from '../../integrations/runtime/runtime-request';
 import { StepInputs } from '../../step-kit/step-inputs';
+import { inputsFor } from '../database/inputs-for';
 
 const MAX_KILOBYTES = 256;
 const MAX_DEPTH = 20;
@@ -70,8 +71,7 @@ export function databaseArguments(
   const valueOf = (name: string): unknown => {
     if (name === 'sql') return written.sql;
     if (!jsonInputs.includes(name)) return inputs.withRenderedTexts(written[name]);
-    const isCondition = name === 'filters' && (operation === 'update' || operation === 'delete');
-    const value = (isCondition ? inputs.complete : inputs).json(name);
+    const value = inputsFor(name, inputs, operation, plainText(written.sql)).json(name);
     if (value === undefined && inputs.written(name)) {
       throw new Error(`"${name}" must be valid JSON before workflow variables are resolved.`);
     }

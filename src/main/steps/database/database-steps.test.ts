@@ -99,6 +99,9 @@ it('overwrites nothing with a value that no step makes, but with a field that wa
   };
   for (const lost of ['{{ results.answer.phone }}', 'Tel. {{ results.answer.phone }}']) {
     await expect(set(lost)).rejects.toThrow('{{ results.answer.phone }} has no value.');
+    const sql = 'UPDATE orders SET note = :note';
+    const parameters = JSON.stringify({ note: lost });
+    await expect(run('DATABASE_SQL', { sql, parameters })).rejects.toThrow('has no value.');
   }
   expect(await note()).toMatchObject({ note: 'kept' });
   await set('{{ input.params.blank }}');

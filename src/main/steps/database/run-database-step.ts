@@ -20,6 +20,7 @@ import type { StepHandler } from '../../step-kit/step-handler';
 import { tellLeftOut } from '../../step-kit/run-turn';
 import { StepInputs } from '../../step-kit/step-inputs';
 import { databaseSummary } from './database-summary';
+import { inputsFor } from './inputs-for';
 
 type Operation = DatabaseOperationRequest['operation'];
 
@@ -54,33 +55,21 @@ function requestOf(
   if (!connectionId) {
     throw new Error('Select a data source before running this step.');
   }
-  const changesRows = operation === 'update' || operation === 'delete';
   const templateError = operation === 'custom' && sqlTemplateError(sql);
   if (templateError) throw new Error(templateError);
+  const written = operation === 'custom' ? sql : '';
+  const read = (name: string, label: string) =>
+    jsonOf(inputsFor(name, inputs, operation, written), name, label);
   return {
     connectionId,
     operation,
     table: inputs.text('table'),
     columns: inputs.writtenList('columns'),
-    values: rowsFrom(
-      jsonOf(operation === 'update' ? inputs.known : inputs, 'values', 'Database values'),
-      'Database values',
-    ),
-    filters: filtersFrom(
-      jsonOf(changesRows ? inputs.complete : inputs, 'filters', 'Database conditions'),
-      'Database condition',
-    ),
+    values: rowsFrom(read('values', 'Database values'), 'Database values'),
+    filters: filtersFrom(read('filters', 'Database conditions'), 'Database condition'),
     limit: inputs.number('limit'),
     ...(operation === 'custom' && { sql }),
-    parameters: recordFrom(
-      // All values of such a statement stand in its conditions.
-      jsonOf(
-        /^\s*delete\b/i.test(sql) ? inputs.complete : inputs,
-        'parameters',
-        'SQL parameters',
-      ) ?? {},
-      'SQL parameters',
-    ),
+    parameters: recordFrom(read('parameters', 'SQL parameters') ?? {}, 'SQL parameters'),
     allowAllRows: inputs.isOn('allowAllRows'),
     allowSchemaChanges: inputs.isOn('allowSchemaChanges'),
     schemaAction: inputs.choice<'sql' | 'create-table'>(
