@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { useTemporaryDatabase } from '../../database/database.fixture';
 import { taskRepo } from '../../database/repos/task-repo';
 import { vibeRepo } from '../../database/repos/vibe-repo';
-import { keepAnswer } from './chat-history';
+import { beginAnswer, isAtWork, keepAnswer, keepProgress } from './chat-history';
 import { mergeByName } from './request-files';
 import { formatRecentTaskTranscript } from './transcript';
 
@@ -38,6 +38,23 @@ test('tells what was said, and how each request ended', () => {
   expect(formatRecentTaskTranscript('TK1')).toMatch(
     /\n\nPrevious user request \(historical\): y{1000}\.\.\.$/,
   );
+});
+
+test('keeps the way back of a long run, and what was done when it is cut off', () => {
+  const wayBack = '[tool] Workspace snapshot created. -- Git commit 1234567';
+  const logs = Array.from({ length: 100 }, () => `[edit] Changed file -- ${'x'.repeat(200)}`);
+  const state = { taskId: 'TK1', status: 'done', message: '', logs, events: [] } as const;
+  beginAnswer('TK1', ['[status] Preparing.', wayBack]);
+  keepProgress(state);
+  const [early] = vibeRepo.list('TK1');
+  expect(early && isAtWork(early)).toBe(true);
+  expect(early?.content).toMatch(/^\[tool\] Workspace [^]*\n\[edit\] [^]*\n\[error\] Orvane ended/);
+
+  keepAnswer('Add a login', state);
+  const [answer, ...others] = vibeRepo.list('TK1');
+  expect(others).toEqual([]);
+  expect(answer?.content.startsWith(`${wayBack}\n[edit]`)).toBe(true);
+  expect(answer?.content.length).toBeLessThanOrEqual(8000);
 });
 
 test('lets a new file take the place of one of its name, and loses none', () => {

@@ -23,6 +23,7 @@ import { agentPermissionPolicy } from '../guard/run-policy';
 import { runAgenticCodingWithContinuation } from '../session/continuation';
 import { AgentVerificationError } from '../session/errors';
 import { answerWithChecks } from '../session/known-checks';
+import { beginAnswer } from './chat-history';
 import { buildStandaloneGoal } from './goal';
 import { describeUserView } from './user-view';
 import type { Emit } from './progress-stream';
@@ -73,6 +74,7 @@ export async function runVibeSession(
     const { context, goal } = await prepare(task, workspaceDir, request, stream, controller);
     failIfStopped(context);
     await takeSnapshot(context, stream.emit);
+    beginAnswer(taskId, stream.latest()?.logs);
     failIfStopped(context);
     return doneEnding(await code(context, goal, request, stream.emit));
   } catch (error) {

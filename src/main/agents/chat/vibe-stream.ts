@@ -1,6 +1,7 @@
 import type { TaskRefineState } from '#shared/records/chat-coding';
 import type { StepLogger } from '#shared/workflow/step-context';
 
+import { keepProgress } from './chat-history';
 import { createProgressStream, type Emit, parseLogMessage } from './progress-stream';
 
 type Status = TaskRefineState['status'];
@@ -29,7 +30,12 @@ export function createVibeStream(
     }),
     onEnd,
   });
-  const emit: Emit = (...entry) => (latest = tell(...entry));
+  const emit: Emit = (...entry) => {
+    latest = tell(...entry);
+    const [status, , kind = ''] = entry;
+    if (status === 'running' && ['edit', 'command'].includes(kind)) keepProgress(latest);
+    return latest;
+  };
   const logAs = (fallbackKind: string) => (message: string) =>
     void emit('running', ...parseLogMessage(message, fallbackKind));
   return {

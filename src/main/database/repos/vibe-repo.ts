@@ -18,5 +18,10 @@ export const vibeRepo = {
       createdAt: now(),
     }),
 
+  change: (id: string, content: string): void =>
+    void getDb().update(taskVibeMessages, { id }, { content }),
+
+  remove: (id: string): void => void getDb().delete(taskVibeMessages, { id }),
+
   clear: (taskId: string): void => void getDb().delete(taskVibeMessages, { taskId }),
 };

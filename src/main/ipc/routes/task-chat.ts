@@ -1,5 +1,6 @@
 import * as channels from '#shared/channels/task-chat';
 
+import { isAtWork } from '../../agents/chat/chat-history';
 import { refineService } from '../../agents/chat/refine-service';
 import { cancelVibeSession, vibeAgenticService } from '../../agents/chat/vibe-agentic-service';
 import { taskService } from '../../task-commands/task-service';
@@ -16,7 +17,7 @@ export const taskChatRoutes = routesFor(channels, {
   vibeHistory: ({ id }) => {
     // Whoever reads the chat wants to see what is at work in it, which is not stored yet.
     vibeAgenticService.tellAgain(id);
-    return taskService.vibeHistory(id);
+    return taskService.vibeHistory(id).filter((message) => !isAtWork(message));
   },
   vibeSave: ({ id, role, content }) => taskService.vibeSave(id, role, content),
   vibeClear: ({ id }) => taskService.vibeClear(id),
