@@ -89,8 +89,8 @@ it('lists running work before it quits, below notices, and goes on when the user
      VALUES ('TK1', 'Sort invoices', 'WF1', 'EXECUTING', '2027-01-01', '2027-01-01');
      CREATE TRIGGER full BEFORE INSERT ON settings BEGIN SELECT RAISE(ABORT, 'Full.'); END`,
   );
-  const mode = page.getByRole('button', { name: 'Switch to light mode' });
-  await mode.press('Enter');
+  // A page that has just opened may take the focus, and with it a key.
+  await page.getByRole('button', { name: 'Switch to light mode' }).click();
   const notice = page.getByText('The new mode could not be saved');
   await notice.waitFor();
 
