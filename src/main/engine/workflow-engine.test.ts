@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { setTimeout as delay } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises';
 
 import { afterEach, expect, test, vi } from 'vitest';
 
@@ -460,6 +460,21 @@ async function runLoop(context: StepContext, items: readonly unknown[], body = [
   }
   context.bag.results.rounds = rounds.map((round) => round?.seen);
 }
+
+test('other work goes on while a run comes back to the rounds that it has done', async () => {
+  const items = Array.from({ length: 100 }, (_, index) => index);
+  const each = (context: StepContext) => runLoop(context, items);
+  const last = ({ bag }: StepContext) => bag.results.__each_item === 99 && fail('Broken')();
+  const id = sampleTask([loop()]);
+  setScript({ each, body: last });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  let isOver = false;
+  const again = run(id).finally(() => (isOver = true));
+  let turns = 0;
+  for (; !isOver; turns++) await nextTurn();
+  expect(await again).toMatchObject({ status: 'FAILED' });
+  expect(turns).toBeGreaterThan(items.length);
+});
 
 test('a run that broke off while a loop handled a failure goes on in that loop', async () => {
   const lanes = [

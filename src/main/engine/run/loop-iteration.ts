@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type { WorkflowStep } from '#shared/workflow/definition';
 import { isRecord, type JsonRecord } from '#shared/workflow/json-value';
@@ -31,6 +32,8 @@ export async function runLoopIteration(
   place: NestedPlace,
 ): Promise<JsonRecord> {
   const { step, item, index, total } = round;
+  // Thousands of rounds that an earlier run has done would keep everything else waiting.
+  await nextTurn();
   const folder = iterationFolder(item, context);
   const release = await lockFolder(folder, round, context, caller.signal);
   try {
