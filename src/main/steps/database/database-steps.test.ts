@@ -112,6 +112,11 @@ it.each<[string, StepType, Record<string, unknown>]>([
   ['read-only', 'DATABASE_INSERT', { table: 'orders', values: '{ "note": "x" }' }],
   ['contains the template', 'DATABASE_SQL', { sql: 'SELECT {{ results.found }}' }],
   ['must be valid JSON', 'DATABASE_FETCH', { table: 'orders', filters: '[{' }],
+  [
+    'nothing was added',
+    'DATABASE_INSERT',
+    { table: 'orders', values: '{ "note": "{{ input.x }}" }' },
+  ],
   ['Select a data source', 'DATABASE_FETCH', { connectionId: '' }],
   ['no longer exists', 'DATABASE_FETCH', { connectionId: 'gone', table: 'orders' }],
 ])('ends at once: %s', async (reason, type, inputs) => {

@@ -1,6 +1,7 @@
 import { messageOf, NonRetryableError } from '#shared/errors';
 import type { StepType } from '#shared/step-types';
 import { sqlTemplateError } from '#shared/steps/database/database-connector';
+import { isNothing } from '#shared/templates/value-places';
 import { plainText } from '#shared/workflow/json-value';
 import type { StepContext } from '#shared/workflow/step-context';
 
@@ -60,12 +61,20 @@ function requestOf(
   const written = operation === 'custom' ? sql : '';
   const read = (name: string, label: string) =>
     jsonOf(inputsFor(name, inputs, operation, written), name, label);
+  const values = rowsFrom(read('values', 'Database values'), 'Database values');
+  const cells = [values ?? []].flat().flatMap((row) => Object.values(row));
+  const isBlank = cells.length > 0 && cells.every(isNothing);
+  if (operation === 'insert' && isBlank && inputs.written('values').includes('{{')) {
+    throw new Error(
+      'Insert requires a value, and all of them are empty: nothing was added. Check the names in the braces.',
+    );
+  }
   return {
     connectionId,
     operation,
     table: inputs.text('table'),
     columns: inputs.writtenList('columns'),
-    values: rowsFrom(read('values', 'Database values'), 'Database values'),
+    values,
     filters: filtersFrom(read('filters', 'Database conditions'), 'Database condition'),
     limit: inputs.number('limit'),
     ...(operation === 'custom' && { sql }),
