@@ -96,6 +96,7 @@ it('calls an API with values of the run, and with a sign-in for this one step', 
 it.each([
   ['order', undefined, false],
   ['add', undefined, true],
+  ['add', 0, true],
   ['add', 3, false],
 ])(
   'repeats a call of "%s" only when nothing is written twice',

@@ -177,5 +177,5 @@ async function ask(call: ToolCall, context: StepContext): Promise<unknown> {
 
 /** Unless somebody wants it, an invoice is written once, even if the answer got lost. */
 function sendOnce({ tool, step }: ToolCall, context: StepContext): void {
-  if (tool.permission !== 'read' && step.retryCount === undefined) context.neverRepeat?.();
+  if (tool.permission !== 'read' && !step.retryCount) context.neverRepeat?.();
 }

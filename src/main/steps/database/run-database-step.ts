@@ -39,7 +39,7 @@ export function databaseHandler(type: StepType, operation: Operation): StepHandl
       const request = readForGood(() => requestOf(operation, inputs, plainText(step.inputs.sql)));
       const reads = operation === 'fetch' || (request.sql && !readRefusal(request.sql));
       // Unless somebody wants it, a row is added once, even if the answer got lost.
-      if (!reads && step.retryCount === undefined) context.neverRepeat?.();
+      if (!reads && !step.retryCount) context.neverRepeat?.();
       const answer = databaseSourceService.operate(request, context.signal);
       await publishAnswer(answer, context, stepOutputKey(step, `database${name}`));
     },

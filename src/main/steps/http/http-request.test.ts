@@ -258,6 +258,7 @@ it.each<[failure: string, inputs: JsonRecord, changes?: Partial<ApiIntegrationIn
 
 it.each([
   ['an order, unless it is told otherwise', 'POST', undefined, 503, true],
+  ['an order without retries', 'POST', 0, 503, true],
   ['an order that may be placed twice', 'POST', 2, 503, false],
   ['a question', 'GET', undefined, 503, false],
   ['a question that is refused', 'GET', 2, 403, true],

@@ -30,7 +30,7 @@ export const handler: StepHandler = {
     const inputs = new StepInputs(step.inputs, context);
     const { method, url, pagination } = call;
     // Unless somebody wants it, an order is placed once, even if its answer got lost.
-    if (step.retryCount === undefined && !BODILESS.includes(method)) context.neverRepeat?.();
+    if (!step.retryCount && !BODILESS.includes(method)) context.neverRepeat?.();
     log.info(`HTTP ${method} ${redactUrlForLog(url, call.secretNames)}`);
 
     let exchange = new HttpExchange(call, step, context);

@@ -26,7 +26,7 @@ export const handler: StepHandler = {
     const attachments = attachmentsOf(inputs, context);
     const files = attachments.length > 0 ? ` with ${attachments.length} attachment(s)` : '';
     // What was on its way when the time ran out may have arrived.
-    if (step.retryCount === undefined) context.neverRepeat?.();
+    if (!step.retryCount) context.neverRepeat?.();
     log.info(`Replying on ${provider}${files}...`);
     const { ok, message, maybeSent } = await replyToChannel({
       provider,

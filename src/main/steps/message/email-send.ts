@@ -35,7 +35,7 @@ export const handler: StepHandler = {
     const files = attachments.length > 0 ? ` with ${attachments.length} attachment(s)` : '';
     log.info(`Sending ${kind} email to ${to}${files}…`);
     // What was on its way when the time ran out may have arrived.
-    if (step.retryCount === undefined) context.neverRepeat?.();
+    if (!step.retryCount) context.neverRepeat?.();
     const { ok, message, maybeSent } = await sendEmail({
       to,
       subject:
