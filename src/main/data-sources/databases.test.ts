@@ -163,6 +163,23 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(rows).toEqual([{ note: { id: '9007199254740993' }, days: ['2026-03-29', null] }]);
   });
 
+  it.skipIf(test.engine === 'sqlite')('takes "03.04.2026" for 3 April', async () => {
+    await writeSql(connection, 'CREATE TABLE days (day DATE, at TIMESTAMP NULL, note VARCHAR(20))');
+    const operate = (request: Partial<DatabaseOperationRequest>) =>
+      executeDatabaseOperation(
+        connection,
+        { connectionId: 'any', operation: 'fetch', table: 'days', ...request },
+        false,
+      );
+    const written = { day: '03.04.2026', at: '3.4.2026, 14:05', note: '03.04.2026' };
+    await operate({ operation: 'insert', values: written });
+    const filters = [{ column: 'day', value: '3.4.2026' }];
+    expect((await operate({ filters })).rows).toEqual([
+      { day: '2026-04-03', at: '2026-04-03 14:05:00', note: '03.04.2026' },
+    ]);
+    await writeSql(connection, 'DROP TABLE days');
+  });
+
   it('takes a condition whose value may be missing', async () => {
     const sql = 'SELECT id FROM kept WHERE :note IS NULL OR note = :note';
     const count = async (note: string | null) => {

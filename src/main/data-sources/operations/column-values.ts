@@ -64,6 +64,20 @@ const isTime = (value: unknown): value is string =>
 
 const plainTime = (time: string): string => time.replace('T', ' ').replace('Z', '');
 
+/**
+ * "03.04.2026" is 3 April wherever days are written so, but a server may take it for 4 March. In SQLite
+ * a day is a text like every other one.
+ */
+const DOTTED_DAY = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?!\d),?/;
+
+const isDottedDay = (value: unknown): value is string =>
+  typeof value === 'string' && DOTTED_DAY.test(value);
+
+const withYearFirst = (day: string): string =>
+  day.replace(DOTTED_DAY, (_, date: string, month: string, year: string) =>
+    [year, month.padStart(2, '0'), date.padStart(2, '0')].join('-'),
+  );
+
 const isNumeric = (value: unknown): value is number | boolean =>
   typeof value === 'number' || typeof value === 'boolean';
 
@@ -80,7 +94,10 @@ export const needsColumnTypes = (
   engine: DatabaseEngine,
   written: readonly unknown[],
   compared: readonly unknown[],
-): boolean => written.includes('') || (RULES[engine]?.needsTypes(written, compared) ?? false);
+): boolean =>
+  written.includes('') ||
+  (engine !== 'sqlite' && (written.some(isDottedDay) || compared.some(isDottedDay))) ||
+  (RULES[engine]?.needsTypes(written, compared) ?? false);
 
 /** Whether a condition that chooses rows to change needs to know what its column holds. */
 export const needsNumberCheck = (engine: DatabaseEngine, value: unknown): boolean =>
@@ -97,9 +114,13 @@ export function assertComparable(name: string, value: unknown, { type }: ColumnT
 export const writtenValue = (value: unknown, { type, required }: ColumnType): unknown =>
   value === '' && !required && (NUMBERS.test(type) || TIMES_AND_FLAGS.test(type)) ? null : value;
 
-export const placeValue = (
+export function placeValue(
   engine: DatabaseEngine,
-  value: unknown,
+  given: unknown,
   type: string,
   mark: Mark,
-): string => RULES[engine]?.place(value, type, mark) ?? mark(value);
+): string {
+  const isDay = engine !== 'sqlite' && /^(?:date|timestamp|smalldate)/i.test(type);
+  const value = isDay && isDottedDay(given) ? withYearFirst(given) : given;
+  return RULES[engine]?.place(value, type, mark) ?? mark(value);
+}
