@@ -226,6 +226,18 @@ test('repositories below the workspace are listed, but never one above it', asyn
   expect(await git.gitStage(task, 'a.txt', 'plain')).toMatchObject({ success: false });
 });
 
+test('keeps the origin until all of another one is here', async () => {
+  inShell('git init -q && git remote add origin ../known');
+  const originOf = () => inShell('git remote get-url origin').trim();
+  const origins = new Set<string>();
+  const login = { username: 'octo', token: 'horse' };
+  const server = await startGitServer(login, () => void origins.add(originOf()));
+  onTestFinished(() => server.stop());
+  const address = server.repository.replace('//', '//octo:horse@');
+  expect(await git.gitClone(task, address)).toEqual({ success: true });
+  expect([...origins, originOf()]).toEqual(['../known', server.repository]);
+});
+
 test('works with a remote repository, and tells what went wrong in the words of git', async () => {
   const server = await startGitServer({ username: 'octo', token: 'correct-horse' });
   onTestFinished(() => server.stop());

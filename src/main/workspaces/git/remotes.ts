@@ -51,33 +51,37 @@ async function followedRemote(folder: string): Promise<string> {
   return remote.trim() || 'origin';
 }
 
-/** The name of a repository's own origin while another address is tried. */
-const FORMER = 'orvane-former-origin';
+/** The name of another origin until all of it is here. */
+const NEW_ORIGIN = 'orvane-new-origin';
 
 /**
  * Fetches a remote repository into one that may hold files already, and makes it the origin. Where
- * that fails, the origin stays what it was.
+ * that fails or breaks off, the origin stays what it was: nothing is pushed to an address on trial.
  */
 export async function pullFrom(git: SimpleGit, folder: string, written: string): Promise<void> {
-  // One that is left from a broken attempt is the true one, and keeps its place.
-  await succeeds(git.raw('remote', 'rename', 'origin', FORMER));
-  await succeeds(git.raw('remote', 'remove', 'origin'));
+  const hasOrigin = await succeeds(git.raw('remote', 'get-url', 'origin'));
+  const name = hasOrigin ? NEW_ORIGIN : 'origin';
+  await succeeds(git.raw('remote', 'remove', NEW_ORIGIN));
   try {
-    await pullNewOrigin(git, folder, written);
+    await pullNewRemote(git, folder, name, written);
     await keepLogin(folder, written);
   } catch (error) {
-    if (await succeeds(git.raw('remote', 'get-url', FORMER))) {
-      await succeeds(git.raw('remote', 'remove', 'origin'));
-      await succeeds(git.raw('remote', 'rename', FORMER, 'origin'));
-    }
+    if (hasOrigin) await succeeds(git.raw('remote', 'remove', name));
     throw error;
   }
-  await succeeds(git.raw('remote', 'remove', FORMER));
+  if (!hasOrigin) return;
+  await git.raw('remote', 'remove', 'origin');
+  await git.raw('remote', 'rename', name, 'origin');
 }
 
-async function pullNewOrigin(git: SimpleGit, folder: string, written: string): Promise<void> {
+async function pullNewRemote(
+  git: SimpleGit,
+  folder: string,
+  name: string,
+  written: string,
+): Promise<void> {
   const { address, login: credentials } = splitLogin(written);
-  await git.raw('remote', 'add', 'origin', address);
+  await git.raw('remote', 'add', name, address);
   const settings = await standInAuthor(folder);
   const isNew = !(await succeeds(git.raw('rev-parse', '--verify', '--quiet', 'HEAD')));
   const failures: string[] = [];
@@ -85,8 +89,8 @@ async function pullNewOrigin(git: SimpleGit, folder: string, written: string): P
     try {
       // The branch has the same name here, or the first push would make a second one there.
       if (isNew) await git.raw('symbolic-ref', 'HEAD', `refs/heads/${branch}`);
-      await reachKnownRemote('origin', { folder, loginAdvice, credentials, settings }, (remote) =>
-        pull(remote, 'origin', branch),
+      await reachKnownRemote(name, { folder, loginAdvice, credentials, settings }, (remote) =>
+        pull(remote, name, branch),
       );
       return;
     } catch (error) {
