@@ -99,7 +99,9 @@ export async function openStore(folder: string): Promise<SnapshotStore> {
         '--format=%(refname)',
         REFS,
       ]);
-      const old = kept.split('\n').filter(Boolean).slice(MOST_KEPT);
+      // By its date, the new one may be the oldest: clocks are set back.
+      const others = kept.split('\n').filter((ref) => ref && ref !== refOf(id));
+      const old = others.slice(MOST_KEPT - 1);
       const deletions = old.map((ref) => `delete ${ref}\n`).join('');
       if (deletions) await names(['update-ref', '--stdin'], deletions);
     },

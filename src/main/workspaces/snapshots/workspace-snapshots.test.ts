@@ -145,6 +145,18 @@ test('a plain folder becomes a repository without commits', async () => {
   expect(read('a.txt')).toBe('one\n');
 });
 
+test('the latest snapshot is kept, also after the clock was set back', async () => {
+  inShell(`
+    git init -q; echo one > a; git add a
+    export GIT_COMMITTER_DATE='2099-01-01T00:00:00Z'; ${COMMIT} Later
+    for i in $(seq 50); do git update-ref refs/orvane/snapshots/$i HEAD; done
+  `);
+  const { commit = '' } = await taskSnapshots.take(TASK);
+  inShell('echo two > a');
+  expect(await taskSnapshots.restore(TASK, commit)).toMatchObject({ success: true });
+  expect(read('a')).toBe('one\n');
+});
+
 test('says why there is no way back', async () => {
   inShell('mkdir .git; echo broken > .git/HEAD');
   expect(await taskSnapshots.take(TASK)).toMatchObject({
