@@ -220,6 +220,30 @@ test('a decided condition is not decided again, and its lanes stay as they ended
   ]);
 });
 
+test('a run that broke off in a lane goes on there, whatever the condition says by now', async () => {
+  const rules = [{ variable: 'results.isPaid', operator: 'isFalse' as const, value: '' }];
+  const condition = { match: 'all' as const, rules };
+  const lanes = [
+    { id: 'due', label: '', kind: 'when' as const, condition, steps: [step('pay'), step('mail')] },
+    { id: 'paid', label: '', kind: 'else' as const, steps: [step('refuse')] },
+  ];
+  const set = sampleStep('set', 'VARIABLE_SET', { key: 'isPaid', value: '' });
+  const id = sampleTask([set, step('choice', { type: 'CONDITION', branches: lanes })]);
+  const pay = vi.fn(({ bag }: StepContext) => (bag.results.isPaid = true));
+  setScript({ pay, mail: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript({ pay });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(pay).toHaveBeenCalledOnce();
+  expect(stepOutcomes(id)).toEqual([
+    'set SUCCEEDED',
+    'choice SUCCEEDED',
+    'pay SUCCEEDED',
+    'mail SUCCEEDED',
+    'refuse SKIPPED',
+  ]);
+});
+
 test('a run that broke off while it handled a failure goes on there', async () => {
   const lanes = [
     { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },

@@ -45,7 +45,9 @@ async function chosenLane(
 ): Promise<void> {
   const kind = step.type === 'SWITCH' ? 'Switch' : 'Condition';
   context.log.info(`▶ ${kind} "${step.name}" evaluating…`);
-  const chosen = chooseBranch(step, context);
+  // What a lane has done may have changed what its condition looks at.
+  const begun = step.branches?.find((lane) => records.hasBegun(lane.steps));
+  const chosen = begun ?? chooseBranch(step, context);
   const others = (step.branches ?? []).filter((lane) => lane !== chosen);
   markLanesSkipped(others, records, context);
   if (!chosen) {
