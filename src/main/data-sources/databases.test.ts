@@ -163,6 +163,19 @@ describe.each(CASES.filter(({ here }) => here))('$engine', (test) => {
     expect(rows).toEqual([{ note: { id: '9007199254740993' }, days: ['2026-03-29', null] }]);
   });
 
+  it.runIf(test.engine === 'postgres')('finds no row again that is later than itself', async () => {
+    const moments = ['2026-03-01 10:00:00.123456+00', 'infinity', '2026-03-01 10:00:00+00'];
+    const sql = `SELECT at FROM unnest('{${moments.join()}}'::timestamptz[]) AS at`;
+    const { rows } = await runReadOnlyQuery(connection, sql);
+    expect(rows.map(({ at }) => JSON.parse(JSON.stringify(at)))).toEqual([
+      '2026-03-01T10:00:00.123456Z',
+      'infinity',
+      '2026-03-01T10:00:00.000Z',
+    ]);
+    const later = await readSql(connection, `${sql} WHERE at > $1`, [rows[0]?.['at']]);
+    expect(later.rows).toEqual([{ at: 'infinity' }]);
+  });
+
   it.skipIf(test.engine === 'sqlite')('takes "03.04.2026" for 3 April', async () => {
     await writeSql(connection, 'CREATE TABLE days (day DATE, at TIMESTAMP NULL, note VARCHAR(20))');
     const operate = (request: Partial<DatabaseOperationRequest>) =>

@@ -30,6 +30,7 @@ const READ_AS: Readonly<Record<number, (text: string) => unknown>> = {
 /** Lists of days and of times without a zone: they are read as lists of texts. */
 const PLAIN_TIME_LISTS: readonly number[] = [1115, 1182];
 const TEXT_LIST = 1009;
+const MOMENT = 1184;
 
 const log = createLogger('data-sources');
 
@@ -113,9 +114,11 @@ async function open(connection: ResolvedDatabaseConnection): Promise<Client> {
     application_name: 'Orvane',
     keepAlive: true,
     types: {
-      getTypeParser: (type: number, format?: 'text' | 'binary') =>
-        READ_AS[type] ??
-        pg.types.getTypeParser(PLAIN_TIME_LISTS.includes(type) ? TEXT_LIST : type, format),
+      getTypeParser(type: number, format?: 'text' | 'binary') {
+        const known = PLAIN_TIME_LISTS.includes(type) ? TEXT_LIST : type;
+        const read = READ_AS[type] ?? pg.types.getTypeParser(known, format);
+        return type === MOMENT ? (text: string) => exactMoment(text, read(text)) : read;
+      },
     },
   });
   try {
@@ -126,4 +129,14 @@ async function open(connection: ResolvedDatabaseConnection): Promise<Client> {
     throw error;
   }
   return client;
+}
+
+/**
+ * Dates know no microseconds, and without them a row would be later than itself: whoever asks for what
+ * came after it gets it again. "infinity" is no date at all.
+ */
+function exactMoment(text: string, time: unknown): unknown {
+  if (!(time instanceof Date)) return text;
+  const microseconds = /\.\d{3}(\d+)/.exec(text)?.[1];
+  return microseconds ? time.toISOString().replace('Z', `${microseconds}Z`) : time;
 }
