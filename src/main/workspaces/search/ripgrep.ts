@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 
 import { toolFolders } from '#node/files/tool-folders';
 import { startProcess } from '#node/processes/start-process';
@@ -72,6 +73,8 @@ export async function searchWithRipgrep(
   return hits;
 }
 
+type Ignored = 'with ignored' | 'as searched';
+
 /**
  * The paths of the files in a folder that pass the globs. Those that git ignores are the user's files,
  * too, but no search looks into them.
@@ -81,12 +84,12 @@ export async function listWithRipgrep(
   folder: string,
   globs: readonly string[],
   mostFiles: number,
-  ignored: 'with ignored' | 'as searched' = 'with ignored',
+  ignored: Ignored = 'with ignored',
 ): Promise<WorkspaceFileIndex> {
   const files: string[] = [];
   let unread = '';
   const full = Promise.withResolvers<void>();
-  const all = [...globs, ...(await globsOfTools(folder))];
+  const all = [...globs, ...(await globsOfTools(folder, ignored))];
   const rules = ignored === 'with ignored' ? '--no-ignore' : '--no-require-git';
   const options = [...LISTING, rules, ...all.map((glob) => `--glob=${glob}`)];
   const listing = startProcess([ripgrep, ...options], {
@@ -125,13 +128,14 @@ const LISTING = [
 const MOST_CHARACTERS = 20_000;
 
 /** Leave out the folders that tools fill. */
-async function globsOfTools(folder: string): Promise<string[]> {
+async function globsOfTools(folder: string, ignored: Ignored = 'as searched'): Promise<string[]> {
   const globs = [...ALWAYS_SKIPPED.map((name) => `!**/${name}/`), '!/vendor/'];
   const { paths, isWhole } = await toolFolders(folder);
   const exact = Array.from(paths, (path) => `!/${path.replace(/[*?[{}]/g, '[$&]')}/`);
-  return isWhole && exact.join().length <= MOST_CHARACTERS
-    ? [...globs, ...exact]
-    : [...globs, ...SOMETIMES_SKIPPED.map((name) => `!**/${name}/`)];
+  if (isWhole && exact.join().length <= MOST_CHARACTERS) return [...globs, ...exact];
+  // A search of a repository passes over what git ignores anyway: the others hold code.
+  if (ignored === 'as searched' && existsSync(join(folder, '.git'))) return globs;
+  return [...globs, ...SOMETIMES_SKIPPED.map((name) => `!**/${name}/`)];
 }
 
 /** Every folder with a dot but the one that is shown: globs know no exceptions. */

@@ -106,6 +106,22 @@ test.each([
   });
 });
 
+test('a search looks into code in "build" in very large repositories, too', async () => {
+  const root = taskWorkspaceDir(TASK);
+  execSync('git init -q', { cwd: root });
+  for (let number = 0; number < 10_001; number++) {
+    mkdirSync(join(root, `many/${number}`), { recursive: true });
+  }
+  const places = ['src/build/deep.ts', 'out/made.ts'];
+  for (const place of places) {
+    mkdirSync(dirname(join(root, place)), { recursive: true });
+    writeFileSync(join(root, place), 'thimble');
+  }
+  writeFileSync(join(root, '.gitignore'), 'out/');
+  expect(await searchService.search(TASK, 'thimble', {})).toMatchObject([{ path: places[0] }]);
+  rmSync(join(root, 'many'), { recursive: true });
+});
+
 test('a trial tells what would change, and changes nothing', async () => {
   const trial = { include: 'src/a.ts', isTrial: true };
   expect(await searchService.replaceAll(TASK, 'foo', 'bar', trial)).toEqual({
