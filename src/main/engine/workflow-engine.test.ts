@@ -220,6 +220,15 @@ test('a decided condition is not decided again, and its lanes stay as they ended
   ]);
 });
 
+test('what was sent and failed is not sent again by a run that goes on after it', async () => {
+  const id = sampleTask([step('mail', { continueOnFailure: true }), step('order'), step('b')]);
+  const send = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('One refused it')()));
+  setScript({ mail: send, b: fail('Broken') });
+  for (let run = 1; run <= 3; run++) await workflowEngine.run(id);
+  expect(stepOutcomes(id)).toEqual(['mail FAILED', 'order SUCCEEDED', 'b FAILED']);
+  expect(send).toHaveBeenCalledOnce();
+});
+
 test('a run that broke off in a lane goes on there, whatever the condition says by now', async () => {
   const rules = [{ variable: 'results.isPaid', operator: 'isFalse' as const, value: '' }];
   const condition = { match: 'all' as const, rules };

@@ -6,7 +6,7 @@ import type { WorkflowStep } from '#shared/workflow/definition';
 import { Id } from '../../core/ids';
 import { getDb, getRawDb, now } from '../client';
 import { taskSteps } from '../schema/tasks';
-import { integer, type RecordOf, table, text } from '../table';
+import { flag, integer, type RecordOf, table, text } from '../table';
 
 type TaskStepRow = RecordOf<typeof taskSteps>;
 
@@ -18,6 +18,7 @@ const stepOutlines = table('step_outlines', {
   status: text('NOT NULL').of<StepStatus>(),
   /** Of earlier versions, only steps that ran an attempt have one. */
   workflowStepId: text(),
+  runsOnce: flag('NOT NULL'),
 });
 
 const STEP_ID =
@@ -119,7 +120,7 @@ export const taskStepRepo = {
   outlines: (taskId: string, attempt: number): StepOutline[] =>
     getDb().read(
       stepOutlines,
-      `SELECT id, step_name, step_type, status, ${STEP_ID} AS workflow_step_id
+      `SELECT id, step_name, step_type, status, runs_once, ${STEP_ID} AS workflow_step_id
        FROM task_steps WHERE task_id = ? AND attempt = ? ORDER BY step_order, rowid`,
       taskId,
       attempt,

@@ -8,6 +8,7 @@ import { WorkflowCancelledError } from '#shared/workflow/errors';
 import type { StepContext } from '#shared/workflow/step-context';
 
 import { now, whenWritable } from '../../database/client';
+import { taskStepRepo } from '../../database/repos/task-step-repo';
 import { RateLimitError } from '../../providers/gateway/rate-limit';
 import { cancellableSleep } from '../../core/cancellable-sleep';
 import { ResultChanges } from '../records/result-changes';
@@ -68,6 +69,12 @@ class StepRun {
     if (taskStatus) this.#context.hintStatus?.(taskStatus);
     log.info(`▶ Step "${name}" (${type}) started.`);
     this.#askPolicy();
+    if (this.#record.wasSent && this.#mayContinue) {
+      taskStepRepo.markRunsOnce(this.#record.id);
+      const reason =
+        'It failed in an earlier run and was not tried again, as what it sent may have arrived.';
+      return this.#giveUp(new Error(reason));
+    }
     if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
     const snapshot = await snapshotWorkspace(this.#context);
     try {
@@ -154,18 +161,21 @@ class StepRun {
     throw error;
   }
 
+  get #mayContinue(): boolean {
+    return this.#step.continueOnFailure || this.#context.workflow.continueOnFailure;
+  }
+
   /** After the last attempt: the step stays failed, whether or not the run goes on. */
   #giveUp(error: unknown): void {
-    const { id, name, continueOnFailure } = this.#step;
-    const { workflow, log } = this.#context;
-    const mayContinue = continueOnFailure || workflow.continueOnFailure;
-    if (mayContinue) {
+    const { id, name } = this.#step;
+    const { log } = this.#context;
+    if (this.#mayContinue) {
       markSkippedOutputs(this.#step, this.#context);
       this.#context.passFailure?.(name, error);
       log.warn(`Continuing past failed step "${name}" (continueOnFailure).`);
     }
     this.#end('FAILED');
-    if (!mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
+    if (!this.#mayContinue) throw new StepExecutionError(failureText(error), id, { cause: error });
   }
 
   #end(status: 'SUCCEEDED' | 'FAILED'): void {

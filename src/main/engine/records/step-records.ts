@@ -12,6 +12,8 @@ import { type TaskStepPatch, taskStepRepo } from '../../database/repos/task-step
 export interface LiveStep {
   readonly id: string;
   status: StepStatus;
+  /** An earlier attempt failed after it had sent what must not be sent twice. */
+  readonly wasSent?: boolean | undefined;
 }
 
 /** The records of the steps that run together, by the steps' ids. */

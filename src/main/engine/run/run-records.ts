@@ -51,7 +51,8 @@ export class RunRecords {
         });
         const earlier = restores ? this.#earlier?.take(step, stepName, anyOutcome) : undefined;
         if (earlier) restored.push({ id, earlierId: earlier.id });
-        records.add(step, { id, status: earlier?.status ?? 'PENDING' });
+        const wasSent = restores && this.#earlier?.wasSent(step.id);
+        records.add(step, { id, status: earlier?.status ?? 'PENDING', wasSent });
         // A control step that is done brings its lanes back as they ended.
         const isDecided = isControlStep(step) && earlier?.status === 'SUCCEEDED';
         for (const lane of step.branches ?? []) add(lane.steps, anyOutcome || isDecided);
@@ -93,6 +94,11 @@ class EarlierSteps {
       if (place >= 0) return pool?.splice(place, 1)[0];
     }
     return undefined;
+  }
+
+  wasSent(stepId: string): boolean {
+    const steps = this.#byStepId.get(stepId) ?? [];
+    return steps.some(({ status, runsOnce }) => status === 'FAILED' && runsOnce);
   }
 
   hasBegun(stepId: string): boolean {
