@@ -44,6 +44,8 @@ test.each([
   ['tokensUsed', false],
   ['total_tokens', false],
   ['nextPageToken', false],
+  ['page_token', false],
+  ['fb_page_token', true],
   ['accessTokens', true],
   ['slack_tokens', true],
   ['next-auth.session-token', true],

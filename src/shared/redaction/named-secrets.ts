@@ -1,10 +1,12 @@
+import { PAGE } from './harmless-names';
+
 /** Values that are secret by their names, in the notations of files, commands and headers. */
 
 /** How such names end: "DB_PASSWORD", "clientSecret", "x-api-key". */
 const NAME =
   '(?:pass(?:word|wd|phrase)|[_-]pwd|secret|(?:api|access|account|private|secret)[_-]?key|secret_key_base)';
 /** Tokens are also words of a text, and places in a list. */
-const TOKEN = '(?<!page[_-]?)token';
+const TOKEN = `(?<!${PAGE})token`;
 
 /** A value without quotes. A variable, a call and a placeholder are none. */
 const BARE = `[^\\s"'\`;,&|()<>{}[\\]$*]`;

@@ -21,6 +21,7 @@ test.each([
     'authorization: bearer\n a.b~c+/==;',
     'authorization: Bearer [REDACTED_TOKEN];',
   ],
+  ['keys to pages', 'FB_PAGE_TOKEN=EAABsbCS1i', 'FB_PAGE_TOKEN=[REDACTED]'],
   ['JSON Web Tokens', `id-${jwt}, eyJ.a.b`, 'id-[REDACTED_JWT], eyJ.a.b'],
   ['private keys', `a ${keyBlock('RSA PRIVATE KEY')} b`, 'a [REDACTED_PRIVATE_KEY] b'],
   ['key rings', keyBlock('PGP PRIVATE KEY BLOCK'), '[REDACTED_PRIVATE_KEY]'],
