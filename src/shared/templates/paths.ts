@@ -21,8 +21,8 @@ export function tokenisePath(path: string): (string | number)[] {
 export type Reader = (source: unknown) => unknown;
 
 /**
- * Prepares a path once for many reads. A key that itself holds dots is found before the path is
- * walked, at the source and right below it.
+ * Prepares a path once for many reads. On its way, a key that itself holds dots comes first, such as
+ * the column "Nr." of a row.
  */
 export function readerOf(path: string): Reader {
   if (path === '') return (source) => source;
@@ -32,19 +32,24 @@ export function readerOf(path: string): Reader {
     // Most paths are one name.
     return (source) => (hasOwn(source, path) ? source[path] : step(source, path));
   }
-  const dot = path.indexOf('.');
-  const first = path.slice(0, Math.max(dot, 0));
-  const rest = path.slice(dot + 1);
+  const isOfResults = tokens[0] === 'results';
+  const parts = path.split('.').map((segment, index, segments) => {
+    const rest = segments.slice(index).join('.');
+    // Further down, a name without dots is one for `step`, which takes "0" for no position of a list.
+    return {
+      names: tokenisePath(segment),
+      key: index < 2 || rest.includes('.') ? rest : undefined,
+    };
+  });
   return (source) => {
-    if (hasOwn(source, path)) return source[path];
-    if (first && hasOwn(source, first)) {
-      const child = source[first];
-      if (hasOwn(child, rest)) return child[rest];
-    }
     let value = source;
-    for (const [index, token] of tokens.entries()) {
-      const isResult = index === 2 && first === 'results';
-      value = step(isResult ? answeredObject(value) : value, token);
+    let depth = 0;
+    for (const { names, key } of parts) {
+      if (key !== undefined && hasOwn(value, key)) return value[key];
+      for (const name of names) {
+        const isResult = isOfResults && depth++ === 2;
+        value = step(isResult ? answeredObject(value) : value, name);
+      }
     }
     return value;
   };
