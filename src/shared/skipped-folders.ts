@@ -32,7 +32,7 @@ export const looksLikeToolFolder = (path: string): boolean =>
 /** Of the folders that a system hides, this one holds files that people write. */
 export const SHOWN_FOLDER = '.github';
 /** Systems and git write these files, and nobody else. */
-const SYSTEM_FILES: readonly string[] = ['.DS_Store', '.git'];
+export const SYSTEM_FILES: readonly string[] = ['.DS_Store', '.git'];
 
 /** Whether listings and searches pass a folder over because of its name. */
 export const isHiddenFolder = (name: string): boolean =>

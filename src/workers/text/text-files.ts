@@ -1,9 +1,9 @@
 import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 
 import { decodeText, detectText, type TextEncoding } from '#node/text-encoding';
-import { isHiddenFolder } from '#shared/skipped-folders';
+import { isHiddenFolder, isSystemFile } from '#shared/skipped-folders';
 import { globToRegExp, parseGlobList } from '#shared/text/globs';
 import type { WorkspaceSearchOptions } from '#shared/worker-calls/text';
 
@@ -32,7 +32,9 @@ export async function findFiles(
     maxLevel: Infinity,
     enters: (name, path) => !isHiddenFolder(name) && !isSkipped(path),
   });
-  return files.map(({ path }) => path).filter(isWanted);
+  return files
+    .map(({ path }) => path)
+    .filter((path) => !isSystemFile(basename(path)) && isWanted(path));
 }
 
 /** Reads those of the files that are texts, one after the other. */

@@ -4,7 +4,12 @@ import { join } from 'node:path';
 import { toolFolders } from '#node/files/tool-folders';
 import { startProcess } from '#node/processes/start-process';
 import type { WorkspaceFileIndex, WorkspaceSearchHit } from '#shared/records/workspace';
-import { ALWAYS_SKIPPED, SHOWN_FOLDER, SOMETIMES_SKIPPED } from '#shared/skipped-folders';
+import {
+  ALWAYS_SKIPPED,
+  SHOWN_FOLDER,
+  SOMETIMES_SKIPPED,
+  SYSTEM_FILES,
+} from '#shared/skipped-folders';
 import { parseGlobList } from '#shared/text/globs';
 import {
   MAX_SEARCH_RESULTS,
@@ -127,9 +132,13 @@ const LISTING = [
 /** Systems take only so long a command. */
 const MOST_CHARACTERS = 20_000;
 
-/** Leave out the folders that tools fill. */
+/** Leave out what tools write. */
 async function globsOfTools(folder: string, ignored: Ignored = 'as searched'): Promise<string[]> {
-  const globs = [...ALWAYS_SKIPPED.map((name) => `!**/${name}/`), '!/vendor/'];
+  const globs = [
+    ...SYSTEM_FILES.map((name) => `!**/${name}`),
+    ...ALWAYS_SKIPPED.map((name) => `!**/${name}/`),
+    '!/vendor/',
+  ];
   const { paths, isWhole } = await toolFolders(folder);
   const exact = Array.from(paths, (path) => `!/${path.replace(/[*?[{}]/g, '[$&]')}/`);
   if (isWhole && exact.join().length <= MOST_CHARACTERS) return [...globs, ...exact];

@@ -85,7 +85,14 @@ test.each([
 ])('searches and replaces in the same files, %s', async (_case, rules, files) => {
   const root = taskWorkspaceDir(TASK);
   rmSync(root, { recursive: true });
-  const others = ['build/a.js', 'lib/build/a.js', '.git2/a.txt', '.vscode/a.json', 'vendor/a.go'];
+  const others = [
+    'build/a.js',
+    'lib/build/a.js',
+    '.git2/a.txt',
+    '.vscode/a.json',
+    'vendor/a.go',
+    'a/sub/.git',
+  ];
   for (const path of [...CODE, ...others, 'a/node_modules/a.js']) {
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), 'a needle and a needle');
