@@ -253,6 +253,23 @@ test('a run that broke off in a lane goes on there, whatever the condition says 
   ]);
 });
 
+test('what was sent and failed is not sent again while people are asked about it', async () => {
+  const ask = vi.fn();
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },
+    { id: 'error', label: 'On Error', kind: 'else' as const, steps: [step('ask')] },
+  ];
+  const id = sampleTask([step('order', { type: 'ERROR_HANDLER', branches: lanes })]);
+  const charge = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('No answer')()));
+  setScript({ charge, ask: fail('Nobody was there') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript({ charge, ask });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(charge).toHaveBeenCalledOnce();
+  expect(ask.mock.lastCall?.[0].bag.results.workflowError).toMatchObject({ message: 'No answer' });
+});
+
 test('a run that broke off while it handled a failure goes on there', async () => {
   const lanes = [
     { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },

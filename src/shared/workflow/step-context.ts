@@ -37,6 +37,8 @@ export interface StepContext {
   neverRepeat?(): void;
   /** Says what the step's result lacks: the last thing that its log tells, where people look. */
   leftOut?(message: string): void;
+  /** Whether the run goes on when a step fails here, beside its failure or by handling it. */
+  readonly outlivesFailure?: boolean | undefined;
   /** Notes a failure that the run was allowed to pass. */
   passFailure?(stepName: string, error: unknown): void;
   /** Registers work that outlived its time-out, so that the workspace is not released under it. */

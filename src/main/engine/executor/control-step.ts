@@ -7,7 +7,7 @@ import { now, whenWritable } from '../../database/client';
 import { endStep, type StepRecords, updateStep } from '../records/step-records';
 import { chooseBranch } from './conditions';
 import { executeStepListParallel } from './parallel-steps';
-import { endsEveryRun, withOwnAbort } from './run-state';
+import { endsEveryRun, SentEarlierError, withOwnAbort } from './run-state';
 import { markLanesSkipped } from './skipped-steps';
 import { executeStepList } from './step-list';
 
@@ -83,16 +83,19 @@ async function tryLane(
     return;
   }
   try {
-    await executeStepList(protectedLane.steps, context, records);
+    const outlivesFailure = !rethrows || context.outlivesFailure;
+    await executeStepList(protectedLane.steps, { ...context, outlivesFailure }, records);
   } catch (error) {
     if (endsEveryRun(error) || context.isCancelled()) throw error;
     markLanesSkipped([protectedLane], records, context);
     const failure = describeFailure(error, context.redact);
-    bag.results[errorKey] = {
-      ...failure,
-      handledAt: now(),
-      controlStepId: step.id,
-    };
+    if (!SentEarlierError.isIn(error) || !bag.results[errorKey]) {
+      bag.results[errorKey] = {
+        ...failure,
+        handledAt: now(),
+        controlStepId: step.id,
+      };
+    }
     // A later run may go on in the middle of the first step.
     context.persistExecutionState?.();
     log.warn(`Protected lane failed; running "${recovery.label}". ${failure.message}`);

@@ -22,6 +22,20 @@ export class StepExecutionError extends Error {
   }
 }
 
+/** A step failed in an earlier run after it had sent something, and is not tried again. */
+export class SentEarlierError extends Error {
+  override readonly name = 'SentEarlierError';
+
+  constructor() {
+    super('It failed in an earlier run and was not tried again, as what it sent may have arrived.');
+  }
+
+  static isIn(error: unknown): boolean {
+    if (!(error instanceof Error)) return false;
+    return error instanceof SentEarlierError || SentEarlierError.isIn(error.cause);
+  }
+}
+
 export const isControlStep = ({ type }: WorkflowStep): boolean => STEPS[type].hasLanes === true;
 
 /** Whether the error ends the run, whatever may continue on failure. */

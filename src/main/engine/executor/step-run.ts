@@ -18,7 +18,7 @@ import { markSkippedOutputs } from '../../step-kit/result-keys';
 import { backoffForAttempt } from './backoff';
 import { isFinalFailure, RUNS_OTHER_STEPS } from './final-failure';
 import { waitForRateLimit } from './rate-limit-wait';
-import { endsEveryRun, StepExecutionError } from './run-state';
+import { endsEveryRun, SentEarlierError, StepExecutionError } from './run-state';
 import { StepAttempts } from './step-attempt';
 import { assertStepAllowed } from './step-policy';
 import { isCrashOfWorker, restartCrashedWorker } from './worker-crash-retry';
@@ -42,6 +42,7 @@ class StepRun {
   readonly #step: WorkflowStep;
   readonly #context: StepContext;
   readonly #record: LiveStep;
+  readonly #mayContinue: boolean;
   readonly #changes = new ResultChanges();
   readonly #attempts: StepAttempts;
   readonly #attemptsAllowed: number;
@@ -50,9 +51,13 @@ class StepRun {
 
   constructor(step: WorkflowStep, context: StepContext, record: LiveStep) {
     this.#step = step;
-    this.#context = context;
+    this.#mayContinue = step.continueOnFailure || context.workflow.continueOnFailure;
+    this.#context = {
+      ...context,
+      outlivesFailure: this.#mayContinue || context.outlivesFailure,
+    };
     this.#record = record;
-    this.#attempts = new StepAttempts(step, context, record, this.#changes);
+    this.#attempts = new StepAttempts(step, this.#context, record, this.#changes);
     this.#attemptsAllowed =
       1 + (step.retryCount ?? context.workflow.maxRetries ?? ENGINE_DEFAULTS.maxRetries);
   }
@@ -69,11 +74,9 @@ class StepRun {
     if (taskStatus) this.#context.hintStatus?.(taskStatus);
     log.info(`▶ Step "${name}" (${type}) started.`);
     this.#askPolicy();
-    if (this.#record.wasSent && this.#mayContinue) {
+    if (this.#record.wasSent && this.#context.outlivesFailure) {
       taskStepRepo.markRunsOnce(this.#record.id);
-      const reason =
-        'It failed in an earlier run and was not tried again, as what it sent may have arrived.';
-      return this.#giveUp(new Error(reason));
+      return this.#giveUp(new SentEarlierError());
     }
     if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
     const snapshot = await snapshotWorkspace(this.#context);
@@ -159,10 +162,6 @@ class StepRun {
     log.warn(`✖ Step "${name}" failed: ${failureText(error)}`);
     this.#end('FAILED');
     throw error;
-  }
-
-  get #mayContinue(): boolean {
-    return this.#step.continueOnFailure || this.#context.workflow.continueOnFailure;
   }
 
   /** After the last attempt: the step stays failed, whether or not the run goes on. */

@@ -46,6 +46,10 @@ export function attemptScope({
   setTaskMessage,
   hintStatus,
   isOver,
-}: StepContext): Pick<StepContext, 'signal' | 'setTaskMessage' | 'hintStatus' | 'isOver'> {
-  return { signal, setTaskMessage, hintStatus, isOver };
+  outlivesFailure,
+}: StepContext): Pick<
+  StepContext,
+  'signal' | 'setTaskMessage' | 'hintStatus' | 'isOver' | 'outlivesFailure'
+> {
+  return { signal, setTaskMessage, hintStatus, isOver, outlivesFailure };
 }

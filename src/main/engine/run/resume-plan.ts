@@ -20,8 +20,9 @@ export interface ResumePlan {
 }
 
 /**
- * A run goes on from an earlier one when that left its data and a step that is done. Data that does
- * not fit the records blocks the run: what was done already cannot be told any more.
+ * A run goes on from an earlier one when that left its data and a step that is done, or that has sent
+ * something. Data that does not fit the records blocks the run: what was done already cannot be told
+ * any more.
  */
 export function planResume({ id: taskId, executionState }: Task): ResumePlan {
   const attempt = taskStepRepo.latestAttempt(taskId) + 1;
@@ -35,7 +36,8 @@ export function planResume({ id: taskId, executionState }: Task): ResumePlan {
   const { resumeAttempt = attempt - 1, firstAttempt = resumeAttempt } = checkpoint;
   const steps = latestOutlines(taskId, firstAttempt, resumeAttempt);
   const completedSteps = steps.filter(({ status }) => status === 'SUCCEEDED').length;
-  if (completedSteps === 0) return { attempt, earlier: null };
+  const hasSent = steps.some(({ status, runsOnce }) => status === 'FAILED' && runsOnce);
+  if (completedSteps === 0 && !hasSent) return { attempt, earlier: null };
   log.info('Resuming task from the last failed step', { taskId, completedSteps });
   return { attempt, earlier: { checkpoint, firstAttempt, steps } };
 }
