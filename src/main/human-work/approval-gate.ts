@@ -76,15 +76,14 @@ function openGate(
   { title = 'Workflow approval', escalationMs = 0, ...options }: ApprovalOptions,
 ): Promise<ApprovalOutcome> {
   const now = Date.now();
-  const expiresAt = now + timeoutMs;
   // An approval that ends before it could escalate does not.
   const escalates = escalationMs > 0 && escalationMs < timeoutMs;
-  const { id: workItemId } = humanWorkService.ensureApproval({
+  const { id: workItemId, dueAt } = humanWorkService.ensureApproval({
     ...options,
     taskId,
     title,
     description: message,
-    dueAt: new Date(expiresAt).toISOString(),
+    dueAt: new Date(now + timeoutMs).toISOString(),
     escalationAt: escalates ? new Date(now + escalationMs).toISOString() : null,
   });
 
@@ -94,7 +93,7 @@ function openGate(
       taskId,
       workItemId,
       message,
-      expiresAt,
+      expiresAt: Date.parse(dueAt),
       wait() {
         clearTimeout(timer);
         const left = Math.min(gate.expiresAt - Date.now(), LONGEST_TIMER_MS);

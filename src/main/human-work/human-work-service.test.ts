@@ -56,7 +56,10 @@ it('sorts by urgency and escalates what was left lying, once', () => {
 it('takes up again what an interrupted run asked, and ends what nobody waits for', () => {
   const item = ask('TK1');
   humanWorkService.comment(item.id, { content: 'Looking' });
-  expect(ask('TK1')).toMatchObject({ id: item.id, comments: [{ content: 'Looking' }] });
+  const chosen = { assignee: 'Anna', priority: 'high', dueAt: inMinutes(6000) } as const;
+  humanWorkService.update(item.id, chosen);
+  const again = ask('TK1');
+  expect(again).toMatchObject({ ...chosen, id: item.id, comments: [{ content: 'Looking' }] });
   const other = ask('TK1', { description: 'Delete everything?' });
   expect(other.id).not.toBe(item.id);
   expect(humanWorkService.get(item.id)?.status).toBe('cancelled');

@@ -70,7 +70,8 @@ export const humanWorkService = {
 
   /**
    * The pending item of a task that waits for approval. One that asks the same, left over from a run
-   * that was interrupted, is taken up again with its comments; one that asks for something else ends.
+   * that was interrupted, is taken up again with all that people chose for it, and ends no earlier than
+   * a new one; one that asks for something else ends.
    */
   ensureApproval(request: ApprovalRequest): HumanWorkItemView {
     const { taskId, dueAt, escalationAt = null, priority = 'normal' } = request;
@@ -91,19 +92,19 @@ export const humanWorkService = {
 
     const items = readHumanWork();
     const pending = items.find((item) => isPendingOf(item, taskId));
-    const item: HumanWorkItem = {
-      ...(pending ?? {
-        id: generateId('HW'),
-        taskId,
-        status: 'pending',
-        escalated: false,
-        comments: [],
-        evidenceIds: [],
-        createdAt: now,
-        resolvedAt: null,
-      }),
-      ...asked,
-    };
+    const item: HumanWorkItem = pending
+      ? { ...pending, dueAt: pending.dueAt > dueAt ? pending.dueAt : dueAt, updatedAt: now }
+      : {
+          id: generateId('HW'),
+          taskId,
+          status: 'pending',
+          escalated: false,
+          comments: [],
+          evidenceIds: [],
+          createdAt: now,
+          resolvedAt: null,
+          ...asked,
+        };
     writeHumanWork([item, ...items.filter((each) => each !== pending)]);
     publish(item);
     if (!pending) audit('Human Work Created', summary(item));
