@@ -213,6 +213,16 @@ test('branches, stashes and the history', async () => {
   expect(await git.gitMerge(task, '--abort')).toMatchObject({ success: false });
 });
 
+test('a repository is itself, whatever it calls its folders', async () => {
+  await git.gitInit(task);
+  mkdirSync(join(folder, 'repo'));
+  write('repo/store.go', '');
+  expect(await git.gitStatus(task, '')).toMatchObject({ hasGit: true });
+  await git.gitInit(task, 'repo');
+  await git.gitStage(task, '.gitignore');
+  expect(inShell('git diff --cached --name-only')).toBe('.gitignore\n');
+});
+
 test('repositories below the workspace are listed, but never one above it', async () => {
   expect(await git.listRepositories(task)).toEqual([{ path: '', name: `task-${task}` }]);
   for (const name of ['web', 'api', 'node_modules', '.old']) await git.gitInit(task, name);

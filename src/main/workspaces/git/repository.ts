@@ -16,7 +16,7 @@ export function repositoryFolder(taskId: string, repoPath = ''): string {
   const workspace = effectiveWorkspaceDir(taskId);
   if (repoPath) return resolveInWorkspace(workspace, repoPath);
   const cloned = join(workspace, 'repo');
-  return existsSync(cloned) ? cloned : workspace;
+  return existsSync(cloned) && !holdsRepository(workspace) ? cloned : workspace;
 }
 
 /** Whether a folder is a repository, or one lies right in it. */
