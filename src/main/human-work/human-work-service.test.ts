@@ -71,6 +71,16 @@ it('takes up again what an interrupted run asked, and ends what nobody waits for
   expect(() => humanWorkService.update(due.id, {})).toThrow('Resolved work items cannot be');
 });
 
+it('keeps what a run asked that has not come back to it after a restart', () => {
+  taskRepo.create({ id: 'TK1', name: 'Release', workflowId: 'w', status: 'QUEUED' });
+  const { id } = ask('TK1');
+  humanWorkService.reconcileActiveTasks([]);
+  expect(humanWorkService.get(id)?.status).toBe('pending');
+  taskRepo.update('TK1', { status: 'CANCELLED' });
+  humanWorkService.reconcileActiveTasks([]);
+  expect(humanWorkService.get(id)?.status).toBe('cancelled');
+});
+
 it('refuses dates that make no sense', () => {
   const { id } = ask('TK1', { escalationAt: inMinutes(30) });
   expect(() => ask('TK2', { dueAt: 'soon' })).toThrow('Work item due date is invalid.');

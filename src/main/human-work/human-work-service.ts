@@ -7,11 +7,13 @@ import type {
   HumanWorkPriority,
   HumanWorkStatus,
 } from '#shared/records/human-work';
+import { ACTIVE_TASK_STATUSES } from '#shared/task-status';
 
 import { recordAudit } from '../audit/audit';
 import { eventBus } from '../core/event-bus';
 import { generateId } from '../core/generate-id';
 import { taskAttachmentRepo } from '../database/repos/task-attachment-repo';
+import { taskRepo } from '../database/repos/task-repo';
 import { readHumanWork, writeHumanWork } from './human-work-store';
 
 /** Longest texts, in characters. */
@@ -174,14 +176,20 @@ export const humanWorkService = {
     }));
   },
 
-  /** Ends the items of all tasks that wait for nobody any more, such as after a restart. */
+  /** Ends the items of all tasks that wait for nobody any more. Those still under way may ask again. */
   reconcileActiveTasks(activeTaskIds: readonly string[]): void {
-    closePending(({ taskId }) => !activeTaskIds.includes(taskId));
+    closePending(({ taskId }) => !activeTaskIds.includes(taskId) && !isUnderWay(taskId));
   },
 
   /** What a comment on the task's items can cite. */
   taskEvidence: (taskId: string): HumanWorkEvidence[] => evidenceOf(taskId),
 };
+
+/** After a restart, a run that waits for people comes back to its question when it gets a place. */
+function isUnderWay(taskId: string): boolean {
+  const status = taskRepo.get(taskId)?.status;
+  return status === 'QUEUED' || ACTIVE_TASK_STATUSES.some((active) => active === status);
+}
 
 function evidenceOf(taskId: string): HumanWorkEvidence[] {
   return taskAttachmentRepo.listOutlines(taskId);
