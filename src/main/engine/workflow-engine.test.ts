@@ -270,6 +270,25 @@ test('what was sent and failed is not sent again while people are asked about it
   expect(ask.mock.lastCall?.[0].bag.results.workflowError).toMatchObject({ message: 'No answer' });
 });
 
+test('a run that broke off while it handled a failure does not fail with it again, unless asked', async () => {
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },
+    { id: 'error', label: 'On Error', kind: 'else' as const, steps: [step('ask')] },
+  ];
+  const inputs = { rethrow: 'true' };
+  const id = sampleTask([step('order', { type: 'ERROR_HANDLER', branches: lanes, inputs })]);
+  const charge = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('No answer')()));
+  setScript({ charge, ask: fail('Stopped') });
+  await run(id);
+  // As the next start finds it after a quit.
+  taskStepRepo.update(latestSteps(id)[0]?.id ?? '', { status: 'CANCELLED' });
+  setScript({ charge });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  expect(charge).toHaveBeenCalledTimes(1);
+  await run(id);
+  expect(charge).toHaveBeenCalledTimes(2);
+});
+
 test('a run that broke off while it handled a failure goes on there', async () => {
   const lanes = [
     { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },

@@ -83,7 +83,9 @@ async function tryLane(
     return;
   }
   try {
-    const outlivesFailure = !rethrows || context.outlivesFailure;
+    // Whoever tries again after the whole step has failed wants its work done.
+    const isHandled = !rethrows || records.of(step).brokeOff;
+    const outlivesFailure = isHandled || context.outlivesFailure;
     await executeStepList(protectedLane.steps, { ...context, outlivesFailure }, records);
   } catch (error) {
     if (endsEveryRun(error) || context.isCancelled()) throw error;

@@ -14,6 +14,8 @@ export interface LiveStep {
   status: StepStatus;
   /** An earlier attempt failed after it had sent what must not be sent twice. */
   readonly wasSent?: boolean | undefined;
+  /** An earlier attempt ended in the middle of the step. */
+  readonly brokeOff?: boolean | undefined;
 }
 
 /** The records of the steps that run together, by the steps' ids. */

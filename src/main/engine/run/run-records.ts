@@ -52,7 +52,8 @@ export class RunRecords {
         const earlier = restores ? this.#earlier?.take(step, stepName, anyOutcome) : undefined;
         if (earlier) restored.push({ id, earlierId: earlier.id });
         const wasSent = restores && this.#earlier?.wasSent(step.id);
-        records.add(step, { id, status: earlier?.status ?? 'PENDING', wasSent });
+        const brokeOff = restores && this.#earlier?.brokeOff(step);
+        records.add(step, { id, status: earlier?.status ?? 'PENDING', wasSent, brokeOff });
         // A control step that is done brings its lanes back as they ended.
         const isDecided = isControlStep(step) && earlier?.status === 'SUCCEEDED';
         for (const lane of step.branches ?? []) add(lane.steps, anyOutcome || isDecided);
@@ -99,6 +100,13 @@ class EarlierSteps {
   wasSent(stepId: string): boolean {
     const steps = this.#byStepId.get(stepId) ?? [];
     return steps.some(({ status, runsOnce }) => status === 'FAILED' && runsOnce);
+  }
+
+  /** Of control steps only. */
+  brokeOff(step: WorkflowStep): boolean {
+    if (!isControlStep(step)) return false;
+    const found = this.#steps.find(({ workflowStepId }) => workflowStepId === step.id);
+    return found?.status === 'CANCELLED' || found?.status === 'RUNNING';
   }
 
   hasBegun(stepId: string): boolean {
