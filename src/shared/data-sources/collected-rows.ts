@@ -9,11 +9,14 @@ export type DatabaseRow = Record<string, unknown>;
  */
 export function columnNames(names: readonly string[]): string[] {
   const taken = new Set(names);
+  const lastOnes = new Map(names.map((name, index) => [name, index]));
+  const numbers = new Map<string, number>();
   return names.map((name, index) => {
-    if (names.lastIndexOf(name) === index) return name;
-    let number = 1;
+    if (lastOnes.get(name) === index) return name;
+    let number = numbers.get(name) ?? 1;
     while (taken.has(`${name}_${number}`)) number++;
     taken.add(`${name}_${number}`);
+    numbers.set(name, number);
     return `${name}_${number}`;
   });
 }

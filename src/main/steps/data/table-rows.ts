@@ -30,14 +30,19 @@ function csvRows(text: string): JsonRecord[] {
   const [header = [], ...rows] = parseCsv(table, separatorOf(table))
     .map((row) => row.map((cell) => cell.trim()))
     .filter((row) => row.length > 1 || row[0]);
-  const columns = columnNames(header.map((name, index) => name || `col${index + 1}`));
-  return rows.map((row) =>
-    Object.fromEntries(
+  const width = rows.reduce((most, row) => Math.max(most, row.length), header.length);
+  const names = Array.from({ length: width }, (_, index) => header[index] || `col${index + 1}`);
+  const columns = columnNames(names);
+  return rows.map((row) => {
+    // A row such as "17,1234,50" may have more cells than the header: what they hold is not left out.
+    const count = Math.max(header.length, row.findLastIndex(Boolean) + 1);
+    return Object.fromEntries(
       columns
+        .slice(0, count)
         .map((column, index) => [column, row[index] ?? ''] as const)
         .filter(([column]) => !unsafeVariableKeys.has(column)),
-    ),
-  );
+    );
+  });
 }
 
 /** The one that divides the first line into the most cells. */

@@ -20,6 +20,12 @@ async function run(type: StepType, inputs: JsonRecord, context: SampleContext = 
   return context.bag.results;
 }
 
+it('is not held up by a line with thousands of cells', async () => {
+  const source = `${'x,'.repeat(40_000)}\n1,2`;
+  const { table } = await run('TABLE_TRANSFORM', { data: source });
+  expect(table).toMatchObject([{ x_1: '1', x_2: '2' }]);
+});
+
 it.each<[data: unknown, inputs: JsonRecord, table: unknown]>([
   [
     'name, age,\n\n"Ada, Dr.",36\r\nBob',
@@ -35,6 +41,7 @@ it.each<[data: unknown, inputs: JsonRecord, table: unknown]>([
   ['Name;Id;Price, net\nDesk;1;5', {}, [{ Name: 'Desk', Id: '1', 'Price, net': '5' }]],
   // Of several columns with one name, none is lost.
   ['Item,Sum,Sum\nDesk,5,7', {}, [{ Item: 'Desk', Sum_1: '5', Sum: '7' }]],
+  ['Item,Sum\nDesk,1234,50,,', {}, [{ Item: 'Desk', Sum: '1234', col3: '50' }]],
   ['Name\tCity\n\tOslo', {}, [{ Name: '', City: 'Oslo' }]],
   ...[
     ['900.00', '1,200.00', '15,000.00'],
