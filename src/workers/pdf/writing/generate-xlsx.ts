@@ -16,8 +16,36 @@ export async function generateXlsx(source: DocumentSource): Promise<Buffer> {
   const workbook = new excel.Workbook();
   const sheet = workbook.addWorksheet(sheetName(source.title));
   const rows = source.sourceFormat === 'json' ? jsonRows(source) : textRows(textOf(source));
-  for (const row of rows) sheet.addRows(cutLongCells(row));
+  const [heading = []] = rows;
+  const decimals = heading.map((_, column) => decimalsOf(rows.slice(1).map((row) => row[column])));
+  for (const [column, count] of decimals.entries()) {
+    if (count) sheet.getColumn(column + 1).numFmt = `0.${'0'.repeat(count)}`;
+  }
+  const numbered = (row: Row) =>
+    row.map((cell, column) => (decimals[column] && cell !== null ? Number(cell) : cell));
+  sheet.addRows(cutLongCells(heading));
+  for (const row of rows.slice(1)) sheet.addRows(cutLongCells(numbered(row)));
   return Buffer.from(await workbook.xlsx.writeBuffer());
+}
+
+/** An amount as databases give it, so that no digit is lost. "1.250" may be a thousand and more. */
+const DECIMAL = /^-?\d+\.(\d\d|\d{4,})$/;
+
+function decimalsIn(cell: Cell): number {
+  const decimals = (typeof cell === 'string' && DECIMAL.exec(cell)?.[1]?.length) || 0;
+  return decimals && Number(cell).toFixed(decimals) === cell ? decimals : 0;
+}
+
+/**
+ * How many decimals all texts of a column have, such as "12.50" and "7.00". They become numbers,
+ * which an office can add up, and look the same.
+ */
+function decimalsOf(cells: readonly (Cell | undefined)[]): number {
+  const counts = new Set(
+    cells.filter((cell) => cell !== null && cell !== undefined).map(decimalsIn),
+  );
+  const [count = 0] = counts;
+  return counts.size === 1 ? count : 0;
 }
 
 /** An office refuses some characters and names. */

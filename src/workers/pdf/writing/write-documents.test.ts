@@ -84,6 +84,21 @@ test.each<[string, DocumentSource, unknown[][]]>([
     [['Name', 'Age'], ['Ada', '36'], ['=1+1']],
   ],
   [
+    'amounts of a database, to be added up,',
+    {
+      sourceFormat: 'json',
+      content: JSON.stringify([
+        { price: '12.50', gross: '1.250', version: '1.10', zip: '01.50' },
+        { price: '7.00', gross: '3.400', version: '1.9', zip: '22.50' },
+      ]),
+    },
+    [
+      ['price', 'gross', 'version', 'zip'],
+      [12.5, '1.250', '1.10', '01.50'],
+      [7, '3.400', '1.9', '22.50'],
+    ],
+  ],
+  [
     'a text longer than a cell',
     markdown('x'.repeat(40_000)),
     [['x'.repeat(32_767)], ['x'.repeat(7233)]],
