@@ -73,6 +73,9 @@ test('groups and the texts of a timeline keep their amounts as they are written'
   const metricFields = [{ field: 'hours', aggregation: 'count' as const }];
   const groups = queryWritten(records, query({ dimensionFields, metricFields }), 'bar_chart');
   expect(groups).toMatchObject({ rows: records.map(({ hours }) => ({ Hours: hours })) });
+  const filters = [{ field: 'hours', operator: 'in' as const, value: '7,5' }];
+  const one = queryWritten(records, query({ dimensionFields, metricFields, filters }), 'bar_chart');
+  expect(one).toMatchObject({ rows: [{ Hours: '7,5', hours: 1 }] });
   expect(withPlainDays(withPlainValues(records))).toMatchObject([
     { day: '2027-01-05', hours: '1,250' },
     {},

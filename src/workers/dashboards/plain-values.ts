@@ -18,10 +18,6 @@ export function queryWritten(
     query.metricFields.some(
       (metric) => keyOf(metric) === key && !metric.aggregation?.startsWith('count'),
     );
-  // Groups such as the size "7,5" keep their names.
-  for (const key of query.dimensionFields.map(keyOf)) {
-    if (readers.get(key) === plainNumber && !isComputed(key)) readers.delete(key);
-  }
   const plain = (filter: WidgetFilter): WidgetFilter => {
     const { operator, value } = filter;
     const read = readers.get(keyOf(filter));
@@ -33,7 +29,13 @@ export function queryWritten(
   };
   const found = matchingRecords(records, query.filters.filter(looksForText));
   const filters = query.filters.filter((filter) => !looksForText(filter)).map(plain);
-  return executeQueryPipeline(readBy(readers, found), { ...query, filters }, widgetType);
+  const matching = matchingRecords(readBy(readers, found), filters);
+  // Groups such as the size "7,5" keep their names.
+  const names = query.dimensionFields
+    .map(keyOf)
+    .filter((key) => readers.get(key) === plainNumber && !isComputed(key));
+  const named = names.length > 0 ? matching.map((record) => asWritten(record, names)) : matching;
+  return executeQueryPipeline(named, { ...query, filters: [] }, widgetType);
 }
 
 const looksForText = ({ operator }: WidgetFilter) =>
@@ -43,7 +45,7 @@ const looksForText = ({ operator }: WidgetFilter) =>
 export const withPlainValues = (records: readonly DataRecord[]): readonly DataRecord[] =>
   readBy(readersOf(records), records);
 
-function readersOf(records: readonly DataRecord[]): Map<string, ReadValue> {
+function readersOf(records: readonly DataRecord[]): ReadonlyMap<string, ReadValue> {
   const readers = new Map<string, ReadValue>();
   for (const field of Object.keys(records[0] ?? {})) {
     const read = columnReader(records.map((record) => record[field]));
@@ -67,6 +69,11 @@ function readBy(
 
 /** Goes along with copies of a record, and is seen by nobody else. */
 const WRITTEN = Symbol('values as they were written');
+
+const asWritten = (record: DataRecord, fields: readonly string[]): DataRecord => ({
+  ...record,
+  ...Object.fromEntries(fields.map((field) => [field, Object(record)[WRITTEN][field]])),
+});
 
 /** The records as their source has them: somebody may write them back there. */
 export const withWrittenValues = (records: readonly DataRecord[]): readonly DataRecord[] =>
