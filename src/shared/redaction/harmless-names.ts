@@ -1,9 +1,9 @@
 /** What stands before amounts of text. "slackTokens" are keys. */
 const AMOUNT =
-  'max|min|num|total|average|avg|estimated|used|spent|remaining|reserved|reservation|limit|budget|daily|monthly|million|new|input|output|request|response|prompt|completion|prediction|reasoning|thinking|context|window|chunk|overlap|cached?|text|audio|image';
+  'max|(?<!ad)min|num|total|average|avg|estimated|used|spent|remaining|reserved|reservation|limit|budget|daily|monthly|million|new|input|output|request|response|prompt|completion|prediction|reasoning|thinking|context|window|chunk|overlap|cached?(?:[ _-]?(?:read|write))?|embedding|text|audio|image';
 
 /** Where a list goes on, as "nextPageToken". "fb_page_token" is the key to a page. */
-export const PAGE = String.raw`(?:next|prev(?:ious)?|(?<![a-z\d][ _-]?))[ _-]?page[ _-]?`;
+export const PAGE = String.raw`(?:next|prev(?:ious)?|start|first|last|current|(?<![a-z\d][ _-]?))[ _-]?page[ _-]?`;
 
 /** Words that only resemble secrets, the place where a list goes on, and amounts of text. */
 const HARMLESS = new RegExp(
