@@ -45,6 +45,19 @@ const RULES: Readonly<Partial<Record<DatabaseEngine, ValueRules>>> = {
       return value.endsWith('Z') && type.includes('TIME ZONE') ? `FROM_TZ(${time}, 'UTC')` : time;
     },
   },
+
+  /**
+   * Its old types refuse microseconds. Where a login's language writes days first, they also take
+   * "2026-04-03" for 4 March, but never "20260403".
+   */
+  mssql: {
+    needsTypes: (written, compared) => [...written, ...compared].some(isTime),
+    place(value, type, mark) {
+      if (!isTime(value) || !/^(?:small)?datetime$/.test(type)) return mark(value);
+      const time = value.replace(/(\.\d{3})\d+/, '$1');
+      return mark(time.replace(/^(\d{4})-(\d\d)-(\d\d)(?!T)/, '$1$2$3'));
+    },
+  },
 };
 
 /** By the length of the text. */

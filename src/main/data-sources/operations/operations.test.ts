@@ -89,6 +89,12 @@ it('speaks as Oracle and SQL Server do', () => {
     sql: `INSERT INTO "t" ("made", "day", "note") VALUES (FROM_TZ(TO_TIMESTAMP(:1, 'YYYY-MM-DD HH24:MI:SS'), 'UTC'), TO_TIMESTAMP(:2, 'YYYY-MM-DD'), :3)`,
     params: ['2026-03-01 10:00:00', '2026-03-01', '2026-03-01'],
   });
+  const old = new Map(['at', 'day'].map((name) => [name, { type: 'datetime', required: true }]));
+  const moments = { at: '2026-03-01T10:00:00.123456Z', day: '03.04.2026, 14:05' };
+  expect(
+    rowStatement('mssql', request({ operation: 'insert', table: 't', values: moments }), old)
+      .params,
+  ).toEqual(['2026-03-01T10:00:00.123Z', '20260403 14:05']);
   expect(rowStatement('mssql', fetch).sql).toBe('SELECT TOP (5001) * FROM [t] WHERE [a] <> @p1');
   const id = { name: 'id', type: 'integer', primaryKey: true, autoIncrement: true } as const;
   const owner = {
