@@ -29,7 +29,7 @@ export async function generateXlsx(source: DocumentSource): Promise<Buffer> {
 }
 
 /** An amount as databases give it, so that no digit is lost. "1.250" may be a thousand and more. */
-const DECIMAL = /^-?\d+\.(\d\d|\d{4,})$/;
+const DECIMAL = /^-?\d+\.(\d\d|\d{4,20})$/;
 
 function decimalsIn(cell: Cell): number {
   const decimals = (typeof cell === 'string' && DECIMAL.exec(cell)?.[1]?.length) || 0;

@@ -18,6 +18,8 @@ const markdown = (content: string, title?: string): DocumentSource => ({
   sourceFormat: 'markdown',
 });
 
+const THIRD = `0.${'3'.repeat(120)}`;
+
 test.each<[string, DocumentSource, string[]]>([
   [
     'Markdown',
@@ -90,12 +92,14 @@ test.each<[string, DocumentSource, unknown[][]]>([
       content: JSON.stringify([
         { price: '12.50', gross: '1.250', version: '1.10', zip: '01.50' },
         { price: '7.00', gross: '3.400', version: '1.9', zip: '22.50' },
+        { price: '1.00', gross: '1.000', version: '2.0', zip: THIRD },
       ]),
     },
     [
       ['price', 'gross', 'version', 'zip'],
       [12.5, '1.250', '1.10', '01.50'],
       [7, '3.400', '1.9', '22.50'],
+      [1, '1.000', '2.0', THIRD],
     ],
   ],
   [
