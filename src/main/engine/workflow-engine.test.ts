@@ -229,6 +229,44 @@ test('what was sent and failed is not sent again by a run that goes on after it'
   expect(send).toHaveBeenCalledOnce();
 });
 
+test('what was sent and failed is not sent again after a run that was blocked before it', async () => {
+  const rest = step('rest', { inputs: { key: '{{ secrets.KEY }}' } });
+  const id = sampleTask([step('mail', { continueOnFailure: true }), rest]);
+  const send = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('One refused it')()));
+  secretsRepo.set('KEY', 'first');
+  setScript({ mail: send, rest: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  secretsRepo.delete('KEY');
+  expect(await run(id)).toMatchObject({ status: 'BLOCKED' });
+  secretsRepo.set('KEY', 'second');
+  setScript({ mail: send });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(send).toHaveBeenCalledOnce();
+});
+
+test('what was sent and failed while the application quit is sent again only when asked', async () => {
+  const id = sampleTask([step('charge'), step('b')]);
+  const charge = vi.fn(({ neverRepeat }: StepContext) => neverRepeat?.());
+  setScript({
+    charge(context) {
+      charge(context);
+      workflowEngine.leaveAll();
+      throw new Error('No answer');
+    },
+  });
+  expect(await run(id)).toMatchObject({ status: 'EXECUTING' });
+
+  setScript({ charge });
+  taskRepo.update(id, { status: 'QUEUED', executionState: interruptedState(id) });
+  expect(await run(id)).toMatchObject({
+    status: 'FAILED',
+    errorMessage: expect.stringContaining('may have arrived'),
+  });
+  expect(charge).toHaveBeenCalledTimes(1);
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(charge).toHaveBeenCalledTimes(2);
+});
+
 test('a run that broke off in a lane goes on there, whatever the condition says by now', async () => {
   const rules = [{ variable: 'results.isPaid', operator: 'isFalse' as const, value: '' }];
   const condition = { match: 'all' as const, rules };

@@ -26,8 +26,11 @@ export class StepExecutionError extends Error {
 export class SentEarlierError extends Error {
   override readonly name = 'SentEarlierError';
 
-  constructor() {
-    super('It failed in an earlier run and was not tried again, as what it sent may have arrived.');
+  constructor(outlivesFailure = false) {
+    const advice = outlivesFailure ? '' : ' Look there first: a retry sends it again.';
+    super(
+      `It failed in an earlier run and was not tried again, as what it sent may have arrived.${advice}`,
+    );
   }
 
   static isIn(error: unknown): boolean {

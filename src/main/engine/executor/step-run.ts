@@ -73,11 +73,12 @@ class StepRun {
     const { taskStatus } = STEPS[type];
     if (taskStatus) this.#context.hintStatus?.(taskStatus);
     log.info(`▶ Step "${name}" (${type}) started.`);
-    this.#askPolicy();
-    if (this.#record.wasSent && this.#context.outlivesFailure) {
+    const { wasSent, brokeOff } = this.#record;
+    if (wasSent && (brokeOff || this.#context.outlivesFailure)) {
       taskStepRepo.markRunsOnce(this.#record.id);
-      return this.#giveUp(new SentEarlierError());
+      return this.#giveUp(new SentEarlierError(this.#context.outlivesFailure));
     }
+    this.#askPolicy();
     if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
     const snapshot = await snapshotWorkspace(this.#context);
     try {

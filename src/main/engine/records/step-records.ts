@@ -14,7 +14,7 @@ export interface LiveStep {
   status: StepStatus;
   /** An earlier attempt failed after it had sent what must not be sent twice. */
   readonly wasSent?: boolean | undefined;
-  /** An earlier attempt ended in the middle of the step. */
+  /** An earlier attempt ended in the middle of the step, or before anybody heard of its end. */
   readonly brokeOff?: boolean | undefined;
 }
 

@@ -16,6 +16,8 @@ export interface ResumePlan {
     readonly checkpoint: ExecutionCheckpoint;
     readonly firstAttempt: number;
     readonly steps: readonly StepOutline[];
+    /** Whether nobody heard how that attempt ended, so that nobody asked for another one. */
+    readonly brokeOff: boolean;
   } | null;
 }
 
@@ -24,7 +26,12 @@ export interface ResumePlan {
  * something. Data that does not fit the records blocks the run: what was done already cannot be told
  * any more.
  */
-export function planResume({ id: taskId, executionState }: Task): ResumePlan {
+export function planResume({
+  id: taskId,
+  executionState,
+  startedAt,
+  completedAt,
+}: Task): ResumePlan {
   const attempt = taskStepRepo.latestAttempt(taskId) + 1;
   if (!executionState) return { attempt, earlier: null };
   const checkpoint = parseExecutionState(executionState);
@@ -39,22 +46,25 @@ export function planResume({ id: taskId, executionState }: Task): ResumePlan {
   const hasSent = steps.some(({ status, runsOnce }) => status === 'FAILED' && runsOnce);
   if (completedSteps === 0 && !hasSent) return { attempt, earlier: null };
   log.info('Resuming task from the last failed step', { taskId, completedSteps });
-  return { attempt, earlier: { checkpoint, firstAttempt, steps } };
+  const brokeOff = startedAt !== null && (completedAt ?? '') < startedAt;
+  return { attempt, earlier: { checkpoint, firstAttempt, steps, brokeOff } };
 }
 
 /**
- * The steps of the last attempt, and those of loops and calls that it did not come back to as an earlier
- * one has left them.
+ * The steps of the last attempt, and those that it did not come back to as an earlier one has left
+ * them.
  */
 function latestOutlines(taskId: string, first: number, last: number): StepOutline[] {
-  const steps = taskStepRepo.outlines(taskId, last);
+  const steps = taskStepRepo.outlines(taskId, last).filter(isReached);
   const known = new Set(steps.map(({ workflowStepId }) => workflowStepId));
   for (let attempt = last - 1; attempt >= first; attempt--) {
     const earlier = taskStepRepo
       .outlines(taskId, attempt)
-      .filter(({ workflowStepId }) => workflowStepId && !known.has(workflowStepId));
+      .filter((step) => isReached(step) && step.workflowStepId && !known.has(step.workflowStepId));
     for (const step of earlier) known.add(step.workflowStepId);
     steps.push(...earlier);
   }
   return steps;
 }
+
+const isReached = ({ status }: StepOutline): boolean => status !== 'PENDING';

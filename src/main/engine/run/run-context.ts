@@ -56,7 +56,7 @@ export async function prepareRun(
   const attachments = await bringAttachments(task, workspaceDir, first, live);
 
   const { attempt, earlier } = planResume(task);
-  const runRecords = new RunRecords(task.id, attempt, earlier?.steps ?? null);
+  const runRecords = new RunRecords(task.id, attempt, earlier);
   const records = runRecords.create(workflow.steps, { restores: true });
   const secrets = new RunSecrets(workflow);
   const { input, entered } = openInput(task);

@@ -10,6 +10,7 @@ import {
 } from '../../database/repos/task-step-repo';
 import { isControlStep } from '../executor/run-state';
 import { publishStep, StepRecords } from '../records/step-records';
+import type { ResumePlan } from './resume-plan';
 
 interface Creation {
   /** What stands before the steps' names: the call or the round that they belong to. */
@@ -25,11 +26,11 @@ export class RunRecords {
   readonly #earlier: EarlierSteps | null;
   #order = 0;
 
-  /** `earlier` are the steps of the attempt that this one goes on from. */
-  constructor(taskId: string, attempt: number, earlier: readonly StepOutline[] | null) {
+  /** `earlier` is the attempt that this one goes on from. */
+  constructor(taskId: string, attempt: number, earlier: ResumePlan['earlier']) {
     this.#taskId = taskId;
     this.#attempt = attempt;
-    this.#earlier = earlier && new EarlierSteps(earlier);
+    this.#earlier = earlier && new EarlierSteps(earlier.steps, earlier.brokeOff);
   }
 
   create(steps: readonly WorkflowStep[], { prefix = '', restores = false }: Creation = {}) {
@@ -77,10 +78,12 @@ class EarlierSteps {
   /** In earlier versions, control steps and skipped steps did not note the id of their step. */
   readonly #byName = new Map<string, StepOutline[]>();
   readonly #steps: readonly StepOutline[];
+  readonly #brokeOff: boolean;
   #begun: ReadonlySet<string> | undefined;
 
-  constructor(steps: readonly StepOutline[]) {
+  constructor(steps: readonly StepOutline[], brokeOff: boolean) {
     this.#steps = steps;
+    this.#brokeOff = brokeOff;
     for (const step of steps) {
       if (!['SUCCEEDED', 'SKIPPED', 'FAILED'].includes(step.status)) continue;
       const stepId = step.workflowStepId?.trim();
@@ -102,8 +105,9 @@ class EarlierSteps {
     return steps.some(({ status, runsOnce }) => status === 'FAILED' && runsOnce);
   }
 
-  /** Of control steps only. */
+  /** Whether nobody heard how the step ended. Of a run that has ended, only control steps tell. */
   brokeOff(step: WorkflowStep): boolean {
+    if (this.#brokeOff) return true;
     if (!isControlStep(step)) return false;
     const found = this.#steps.find(({ workflowStepId }) => workflowStepId === step.id);
     return found?.status === 'CANCELLED' || found?.status === 'RUNNING';
