@@ -267,6 +267,35 @@ test('what was sent and failed while the application quit is sent again only whe
   expect(charge).toHaveBeenCalledTimes(2);
 });
 
+test('what was sent and failed in a lane that may fail is not sent again after it', async () => {
+  const lanes = [{ id: 'lane', label: '', kind: 'else' as const, steps: [step('mail')] }];
+  const choice = step('choice', { type: 'CONDITION', branches: lanes, continueOnFailure: true });
+  const id = sampleTask([choice, step('b')]);
+  const send = vi.fn(({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('One refused it')()));
+  setScript({ mail: send, b: fail('Broken') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  setScript({ mail: send });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(send).toHaveBeenCalledOnce();
+});
+
+test('a round that broke off while it handled a failure still tells of it', async () => {
+  const lanes = [
+    { id: 'try', label: 'Try', kind: 'when' as const, steps: [step('charge')] },
+    { id: 'error', label: 'On Error', kind: 'else' as const, steps: [step('tell')] },
+  ];
+  const body = [step('order', { type: 'ERROR_HANDLER', branches: lanes })];
+  const id = sampleTask([loop(body)]);
+  const each = (context: StepContext) => runLoop(context, ['a'], body);
+  const charge = ({ neverRepeat }: StepContext) => (neverRepeat?.(), fail('No answer')());
+  setScript({ each, charge, tell: fail('Stopped') });
+  expect(await run(id)).toMatchObject({ status: 'FAILED' });
+  const tell = vi.fn(({ bag }: StepContext) => bag.results.workflowError);
+  setScript({ each, charge, tell });
+  expect(await run(id)).toMatchObject({ status: 'COMPLETED' });
+  expect(tell).toHaveReturnedWith(expect.objectContaining({ message: 'No answer' }));
+});
+
 test('a run that broke off in a lane goes on there, whatever the condition says by now', async () => {
   const rules = [{ variable: 'results.isPaid', operator: 'isFalse' as const, value: '' }];
   const condition = { match: 'all' as const, rules };

@@ -16,9 +16,11 @@ const MAX_ERROR_LENGTH = 2000;
 /** Runs the lane that a control step leads to. It has no attempts of its own; the lane's steps do. */
 export async function executeControlStep(
   step: WorkflowStep,
-  context: StepContext,
+  outer: StepContext,
   records: StepRecords,
 ): Promise<void> {
+  const mayContinue = step.continueOnFailure || outer.workflow.continueOnFailure;
+  const context = { ...outer, outlivesFailure: mayContinue || outer.outlivesFailure };
   const record = records.of(step);
   const end = async (status: 'SUCCEEDED' | 'FAILED') => {
     await whenWritable();

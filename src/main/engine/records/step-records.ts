@@ -37,6 +37,11 @@ export class StepRecords {
     return this.#records.values().some(({ status }) => status === 'SUCCEEDED');
   }
 
+  /** Whether an earlier attempt of some of the steps failed after it had sent something. */
+  get hasSent(): boolean {
+    return this.#records.values().some(({ wasSent }) => wasSent);
+  }
+
   /** Whether an earlier attempt has done any of the steps, at any depth. */
   hasBegun(steps: readonly WorkflowStep[]): boolean {
     return allSteps(steps).some(

@@ -23,7 +23,7 @@ export function withSuffix(step: WorkflowStep, suffix: string): WorkflowStep {
 
 /**
  * What an earlier attempt left of the round or call at this place, or null when it had not done any
- * of the steps. `known` are the results that it began with.
+ * of the steps, nor sent anything. `known` are the results that it began with.
  */
 export function earlierState(
   records: StepRecords,
@@ -31,9 +31,9 @@ export function earlierState(
   place: string,
   known: JsonRecord = {},
 ): ExecutionCheckpoint | null {
-  if (!records.hasRestored) return null;
+  if (!records.hasRestored && !records.hasSent) return null;
   const saved = checkpoint.readRound(place, known);
-  if (saved) return saved;
+  if (saved || !records.hasRestored) return saved;
   throw new WorkflowBlockedError(
     'This saved loop run or call has no complete output to restore. Review its completed actions before choosing Restart with original workflow.',
   );
