@@ -43,7 +43,9 @@ export class SettingsForm {
   /** Whether anything differs from what is stored. */
   readonly isChanged = computed(() => {
     const [changes, stored] = [this.changes(), this.store.settings()];
-    return namesOf(changes).some((name) => changes[name] !== stored?.[name]);
+    return namesOf(changes).some(
+      (name) => JSON.stringify(changes[name]) !== JSON.stringify(stored?.[name]),
+    );
   });
 
   change(changes: SettingChanges): void {

@@ -162,6 +162,16 @@ describe('the settings page', () => {
     await settle();
   });
 
+  it('asks nothing when everything is back at its old value', async () => {
+    const { input, click, settle } = await open('/settings?tab=accessibility');
+    await click(input('accessibility.contrast'));
+    await click(input('accessibility.contrast'));
+    const router = TestBed.inject(Router);
+    void router.navigateByUrl('/support');
+    await vi.waitFor(() => expect(router.url).toBe('/support'));
+    await settle();
+  });
+
   it('applies accessibility when it is saved, not before', async () => {
     const { input, click, button, status } = await open('/settings?tab=accessibility');
     await click(input('accessibility.contrast'));

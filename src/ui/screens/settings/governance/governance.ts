@@ -26,11 +26,13 @@ export class Governance {
 
   /** What the user has changed and not saved yet. The rest shows as it is stored. */
   private readonly changes = signal<Partial<PolicyDraft>>({});
-  readonly draft = computed((): PolicyDraft => {
-    const stored = this.store.settings()?.governancePolicy ?? DEFAULT_GOVERNANCE_POLICY;
-    return { ...draftOf(stored), ...this.changes() };
-  });
-  readonly hasChanges = computed(() => Object.keys(this.changes()).length > 0);
+  private readonly stored = computed(() =>
+    draftOf(this.store.settings()?.governancePolicy ?? DEFAULT_GOVERNANCE_POLICY),
+  );
+  readonly draft = computed((): PolicyDraft => ({ ...this.stored(), ...this.changes() }));
+  readonly hasChanges = computed(
+    () => JSON.stringify(this.draft()) !== JSON.stringify(this.stored()),
+  );
 
   readonly action = signal<GovernanceAction>('provider.use');
   readonly trial = signal<TrialValues>({ method: 'GET' });
