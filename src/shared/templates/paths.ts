@@ -41,7 +41,14 @@ export function readerOf(path: string): Reader {
       key: index < 2 || rest.includes('.') ? rest : undefined,
     };
   });
+  const [first = ''] = path.split('.', 1);
+  const rest = parts[1]?.key;
   return (source) => {
+    // The item of a loop may be a list itself. Further down, "0" is no position.
+    if (rest !== undefined && Array.isArray(source) && hasOwn(source, first)) {
+      const item = source[first];
+      if (hasOwn(item, rest)) return item[rest];
+    }
     let value = source;
     let depth = 0;
     for (const { names, key } of parts) {
