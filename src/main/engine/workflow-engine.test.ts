@@ -562,7 +562,8 @@ test('a workflow has its time, and no more', async () => {
 
 test('what still runs when its run fails ends with it, and says nothing more', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const id = sampleTask([step('deaf', { timeoutSeconds: 600 })], { timeoutMinutes: 1 });
+  const deaf = step('deaf', { timeoutSeconds: 600, continueOnFailure: true });
+  const id = sampleTask([deaf], { timeoutMinutes: 1 });
   let late: StepContext | undefined;
   setScript({
     deaf(context) {
@@ -583,6 +584,11 @@ test('what still runs when its run fails ends with it, and says nothing more', a
   await vi.advanceTimersByTimeAsync(600_000);
   vi.useRealTimers();
   await running;
+  // As it said.
+  const again = vi.fn();
+  setScript({ deaf: again });
+  await run(id);
+  expect(again).toHaveBeenCalledOnce();
 });
 
 const loop = (body = [step('body')]) =>

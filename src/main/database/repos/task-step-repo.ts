@@ -173,7 +173,8 @@ export const taskStepRepo = {
   },
 
   /** Notes that the step has begun what must not happen twice. */
-  markRunsOnce: (id: string): void => void getDb().update(taskSteps, { id }, { runsOnce: true }),
+  markRunsOnce: (id: string, runsOnce = true): void =>
+    void getDb().update(taskSteps, { id }, { runsOnce }),
 
   /** The names of the running steps that nobody may repeat unasked. */
   runningOnce: (taskId: string): string[] =>

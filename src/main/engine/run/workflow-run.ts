@@ -367,7 +367,11 @@ function endOpenSteps(taskId: string, attempt: number, end: FailedEnd, reason: s
       if (!isRunning && !(isCancelled && status === 'PENDING')) continue;
       const stopped = isCancelled ? 'CANCELLED' : 'FAILED';
       taskStepRepo.update(id, { status: isRunning ? stopped : 'SKIPPED', completedAt: now() });
-      if (isRunning) taskStepRepo.appendLog(id, `[ERROR] Stopped with the run: ${reason}`);
+      if (isRunning) {
+        // People are told where to look, and that a retry sends it again.
+        taskStepRepo.markRunsOnce(id, false);
+        taskStepRepo.appendLog(id, `[ERROR] Stopped with the run: ${reason}`);
+      }
       publishStep(id);
     }
   });
