@@ -79,12 +79,15 @@ class EarlierSteps {
   readonly #byName = new Map<string, StepOutline[]>();
   readonly #steps: readonly StepOutline[];
   readonly #brokeOff: boolean;
+  /** The ids of the steps in whose middle the run ended. */
+  readonly #open = new Set<string | null>();
   #begun: ReadonlySet<string> | undefined;
 
   constructor(steps: readonly StepOutline[], brokeOff: boolean) {
     this.#steps = steps;
     this.#brokeOff = brokeOff;
     for (const step of steps) {
+      if (['CANCELLED', 'RUNNING'].includes(step.status)) this.#open.add(step.workflowStepId);
       if (!['SUCCEEDED', 'SKIPPED', 'FAILED'].includes(step.status)) continue;
       const stepId = step.workflowStepId?.trim();
       if (stepId) push(this.#byStepId, stepId, step);
@@ -107,10 +110,7 @@ class EarlierSteps {
 
   /** Whether nobody heard how the step ended. Of a run that has ended, only control steps tell. */
   brokeOff(step: WorkflowStep): boolean {
-    if (this.#brokeOff) return true;
-    if (!isControlStep(step)) return false;
-    const found = this.#steps.find(({ workflowStepId }) => workflowStepId === step.id);
-    return found?.status === 'CANCELLED' || found?.status === 'RUNNING';
+    return this.#brokeOff || (isControlStep(step) && this.#open.has(step.id));
   }
 
   hasBegun(stepId: string): boolean {
