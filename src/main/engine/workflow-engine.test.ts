@@ -260,7 +260,7 @@ test('what was sent and failed while the application quit is sent again only whe
   taskRepo.update(id, { status: 'QUEUED', executionState: interruptedState(id) });
   expect(await run(id)).toMatchObject({
     status: 'FAILED',
-    errorMessage: expect.stringContaining('may have arrived'),
+    errorMessage: expect.stringContaining('What "charge" sent in an earlier run may have arrived'),
   });
   expect(charge).toHaveBeenCalledTimes(1);
   expect(await run(id)).toMatchObject({ status: 'COMPLETED' });

@@ -26,10 +26,10 @@ export class StepExecutionError extends Error {
 export class SentEarlierError extends Error {
   override readonly name = 'SentEarlierError';
 
-  constructor(outlivesFailure = false) {
+  constructor(stepName: string, outlivesFailure = false) {
     const advice = outlivesFailure ? '' : ' Look there first: a retry sends it again.';
     super(
-      `It failed in an earlier run and was not tried again, as what it sent may have arrived.${advice}`,
+      `What "${stepName}" sent in an earlier run may have arrived, so it was not tried again.${advice}`,
     );
   }
 

@@ -76,7 +76,7 @@ class StepRun {
     const { wasSent, brokeOff } = this.#record;
     if (wasSent && (brokeOff || this.#context.outlivesFailure)) {
       taskStepRepo.markRunsOnce(this.#record.id);
-      return this.#giveUp(new SentEarlierError(this.#context.outlivesFailure));
+      return this.#giveUp(new SentEarlierError(name, this.#context.outlivesFailure));
     }
     this.#askPolicy();
     if (type !== 'AGENTIC_CODING') return this.#tryUntilDone();
