@@ -53,7 +53,7 @@ export const looks = {
     },
     act: async (page) => {
       await page.getByRole('button', { name: 'Filters' }).click();
-      await page.getByLabel('Value column').waitFor();
+      await page.getByLabel('Value column').first().waitFor({ state: 'attached' });
     },
   },
   missing: { answers: { 'dashboards:get': () => null } },

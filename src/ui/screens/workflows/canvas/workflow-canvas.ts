@@ -162,15 +162,15 @@ export class WorkflowCanvasComponent implements OnInit {
   protected resetView(glides = true): void {
     const { nodes } = this.drawing.layout();
     if (nodes.length === 0) return;
-    const hasSteps = this.editing.places().size > 0;
-    const parts = [
-      nodes,
-      nodes.filter(({ id }) => id !== TRIGGER),
-      nodes.filter(({ id }) => id === TRIGGER || id === COMPLETE),
-      // The column of the steps, or the trigger if there are none.
-      nodes.filter(({ id }) => id === (hasSteps ? COMPLETE : TRIGGER)),
-    ];
-    this.view.reset(parts.map(sidesOf), glides);
+    const trigger = nodes.filter(({ id }) => id === TRIGGER);
+    // Its column is that of the steps.
+    const end = nodes.filter(({ id }) => id === COMPLETE);
+    const parts =
+      this.editing.places().size > 0
+        ? [nodes, nodes.filter(({ id }) => id !== TRIGGER), [...trigger, ...end], end].map(sidesOf)
+        : // Between the two stands the button for the first step.
+          [sidesOf(nodes), { left: sidesOf(trigger).left, right: sidesOf(end).left }];
+    this.view.reset(parts, glides);
   }
 
   protected centerNode(id: string | undefined): void {
