@@ -61,8 +61,10 @@ function latestOutlines(taskId: string, first: number, last: number): StepOutlin
     const earlier = taskStepRepo
       .outlines(taskId, attempt)
       .filter((step) => isReached(step) && step.workflowStepId && !known.has(step.workflowStepId));
-    for (const step of earlier) known.add(step.workflowStepId);
-    steps.push(...earlier);
+    for (const step of earlier) {
+      known.add(step.workflowStepId);
+      steps.push(step);
+    }
   }
   return steps;
 }
