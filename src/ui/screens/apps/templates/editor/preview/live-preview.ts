@@ -6,7 +6,7 @@ import { FORMATS } from '../formats';
 import { OpenTemplate } from '../open-template';
 import { EDITED_ID, EditedPlace } from './edited-place';
 import { columnLetter, slidesOf, tablePreview } from './outlines';
-import { SCROLL_BARS, documentPage } from './preview-page';
+import { documentPage } from './preview-page';
 import { sampleDocument } from './sample-document';
 import { personaOf, personas, themeOf, themes } from './samples';
 
@@ -56,7 +56,7 @@ export class TemplatePreviewComponent {
     const filled = this.filled();
     const page =
       preview === 'html' && filled.trim()
-        ? `${filled}<style>${SCROLL_BARS}</style>`
+        ? filled
         : documentPage(filled, this.format(), this.theme());
     return this.place.mark(this.open.editing.visit, this.content(), page);
   });

@@ -14,16 +14,11 @@ export function documentPage(filled: string, format: TemplateFormat, theme: Desi
   return previewPageHtml(`${badge}<article class="paper">${body}</article>`, theme);
 }
 
-/** Without the arrows that the system's have, on the colour of the page. */
-export const SCROLL_BARS = `::-webkit-scrollbar{width:11px;height:11px;background:inherit}
-::-webkit-scrollbar-thumb{border:3px solid transparent;border-radius:9px;background:#80808099 content-box}`;
-
 export function previewPageHtml(body: string, theme?: DesignTheme): string {
   const accent = theme?.accentColor ?? '#00f2fe';
   const font = theme?.fontFamily ?? 'Inter, Segoe UI, Arial, sans-serif';
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>
 *{box-sizing:border-box}
-${SCROLL_BARS}
 body{display:flex;flex-direction:column;min-height:calc(100vh - 24px);margin:12px;color:#e2e8f0;font:13px/1.6 ${font}}
 .paper{flex:1 0 auto;padding:24px 28px;border:1px solid #cbd5e1;border-radius:6px;background:#fff;box-shadow:0 4px 16px #0003;color:#1e293b;overflow-wrap:anywhere}
 .paper>:first-child{margin-top:0}
